@@ -1,0 +1,88 @@
+// Plain services that everything above uses: names and uids, paths, files, clocks.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+// What every named record begins with. The uid is its identity across saves; text joins the two as
+// "name@uid".
+struct Named {
+    uint32_t uid = 0;
+    char name[32] = "";
+};
+
+// FNV-1a with a zero basis, each byte taken as signed: names, uids and profiler zones are all hashed with it.
+constexpr uint32_t UtilsHash(std::string_view text) {
+    uint32_t hash = 0;
+    for (char c : text) hash = (hash ^ uint32_t(int32_t(static_cast<signed char>(c)))) * 16777619u;
+    return hash;
+}
+
+// The uid that a look-up text stands for, or 0 when it is a name: a leading number decides, whatever follows
+// it.
+uint32_t UtilsKeyUid(const char *key);
+uint32_t UtilsNewUid();    // from a fresh random UUID
+std::string UtilsGetUID(); // its text, 24 hexadecimal digits
+
+// Splits "name@uid"; text without a uid gets a fresh one. A null text gives an empty name.
+void utils_parse_name_uid(Named *record, const char *text);
+
+// Copies text into a fixed field, cut to what fits.
+void utils_copy_text(char *field, size_t size, std::string_view text);
+template <size_t N> void utils_copy_text(char (&field)[N], std::string_view text) {
+    utils_copy_text(field, N, text);
+}
+
+// Gives the record a name that none of its neighbours has. wanted_is_taken answers by the owner's own
+// look-up, in which a leading number is a uid; the numbered candidates are compared as exact names, so that
+// one is always free.
+template <class WantedIsTaken, class NameIsTaken>
+void utils_make_unique_name(char (&name)[32], const char *text, WantedIsTaken wanted_is_taken,
+                            NameIsTaken name_is_taken);
+std::string utils_name_base(const char *text); // what the numbers are appended to
+
+// Paths use '/'.
+std::string utils_normalize_path(std::string path, bool add_slash);
+std::string utils_get_extension(std::string_view path,
+                                bool upper); // without the dot; empty when there is none
+std::string_view utils_get_filename(std::string_view path);
+std::string_view utils_get_directory(std::string_view path); // with its last '/'; empty when there is none
+bool utils_relative_path(std::string *out, std::string_view path, std::string_view base); // false sets errno
+
+bool UtilsIsDir(const char *path);
+bool UtilsIsFile(const char *path); // an existing regular file that isn't empty
+bool UtilsMakeDir(std::string_view path, bool absolute);
+void utils_remove_tree(const std::string &folder, bool remove_self); // folder ends in '/'
+bool UtilsFileCopy(const char *source, const char *destination);
+int UtilsBinaryToHeader(const char *path);
+
+// Reads a whole regular file; false when it can't be read.
+bool UtilsReadFile(const char *path, std::string *content);
+// Replaces a file only when all of it was written; the old one stays as it was otherwise.
+bool UtilsWriteFile(const char *path, const void *data, size_t size);
+
+std::string UtilsGetUser();
+std::string UtilsGetHome(std::string_view program_path); // makes the folder
+std::string UtilsGetExtern(std::string_view package_path);
+
+// Each byte as a backslash and three decimal digits, which Lua text reads back exactly.
+std::string utils_escape_bytes(std::string_view data);
+bool utils_match_any(const char *pattern, const char *text); // alternatives are separated by '|'
+
+// Wall clocks that wrap; only differences count.
+uint32_t utils_milliseconds();
+uint32_t utils_microseconds();
+
+template <class WantedIsTaken, class NameIsTaken>
+void utils_make_unique_name(char (&name)[32], const char *text, WantedIsTaken wanted_is_taken,
+                            NameIsTaken name_is_taken) {
+    if (!text || std::string_view(text) == name) return;
+    std::string candidate = text;
+    if (wanted_is_taken(candidate.c_str())) {
+        std::string base = utils_name_base(text);
+        for (uint32_t i = 0; candidate = base + std::to_string(i), name_is_taken(candidate.c_str()); ++i) {}
+    }
+    utils_copy_text(name, candidate);
+}
