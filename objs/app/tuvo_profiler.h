@@ -5,7 +5,7 @@
 #include "objs/app/tuvo_utils.h"
 
 struct _Pro;
-extern _Pro *profiler;
+extern _Pro *pro; // null while no profiler runs
 
 void ProfilerZoneBegin(uint32_t id, const char *name);
 void ProfilerZoneEnd();
@@ -19,10 +19,10 @@ struct ProfilerZoneName {
 // Opens the zone for the rest of the block: ProfilerZone zone("AppUpdate");
 struct ProfilerZone {
     explicit ProfilerZone(ProfilerZoneName name) {
-        if (profiler) ProfilerZoneBegin(name.id, name.text);
+        if (pro) ProfilerZoneBegin(name.id, name.text);
     }
     ~ProfilerZone() {
-        if (profiler) ProfilerZoneEnd();
+        if (pro) ProfilerZoneEnd();
     }
     ProfilerZone(const ProfilerZone &) = delete;
     ProfilerZone &operator=(const ProfilerZone &) = delete;

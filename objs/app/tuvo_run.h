@@ -1,0 +1,25 @@
+// The run state and the frame clock: plain records that every floor reads. The App's frame writes them.
+#pragma once
+
+#include <cstdint>
+
+enum RunState : int32_t { kStop, kPlay, kPause, kStep };
+
+struct AppStats {
+    float fps = 0;          // refreshed once a second of delta time has gathered
+    float delta_time = 0;   // seconds, scaled
+    uint32_t frame = 0;     // ticks since the last reset
+    float frame_time = 0;   // mean, refreshed with fps
+    float app_time = 0;     // seconds of play
+    uint32_t last_sync = 0; // the millisecond clock at the latest tick, 0 before the first
+    float time_scale = 1;
+};
+
+struct AppRun {
+    int32_t state = kStop;
+    AppStats stats;
+};
+
+extern AppRun app_run;
+
+inline bool AppIsRunning() { return app_run.state == kPlay || app_run.state == kStep; }

@@ -1,0 +1,34 @@
+// The script host: one Lua state for the whole run, in which every script thread lives.
+#pragma once
+
+#include "objs/lib/tuvo_stream.h"
+
+#include <lua.hpp>
+#include <string_view>
+
+struct LvmThread;
+
+struct _Lvm {
+    lua_State *state = nullptr;
+    Stream compile_stream;               // receives dumped chunks and the library files about to run
+    Stream output;                       // "Lvm.output": every error report
+    uint32_t revision = 0;               // raised by every error report
+    LvmThread *running_thread = nullptr; // whose chunk LvmRun executes
+    void (*error_callback)() = nullptr;  // called after every report; native extensions set it
+    uint32_t last_gc_time = 0;
+};
+
+extern _Lvm *lvm; // null before LvmInit and after LvmExit
+
+void LvmInit();
+void LvmExit();
+void LvmCollectGarbage(); // once a frame; collects when that is due
+
+// Compiles text into a binary chunk that replaces the stream's content. False after reporting an error.
+bool LvmCompile(const char *text, const char *name, bool strip, Stream *stream);
+
+inline constexpr int kLvmCompleted = -1;
+
+// Runs Lua text or a binary chunk in a thread, or in the main state without one. Gives kLvmCompleted, or the
+// line of the error that was reported, 0 when it isn't known.
+int LvmRun(LvmThread *thread, std::string_view chunk, const char *name);
