@@ -1,0 +1,699 @@
+// Member access is the hot road: a class's fields are found by the address of the key, which Lua keeps once
+// for each text, and read or written without another Lua call. Errors take the slow road: script_refuse walks
+// the arguments again in the order in which they are checked.
+//
+// A class metatable holds ".type", ".get", ".set" and ".fn" for scripts that list members, beside the
+// metamethods.
+#include "objs/bind/tuvo_bind.h"
+
+#include <cstring>
+#include <deque>
+#include <new>
+
+ScriptLastMember lvm_last_member;
+
+// ---- Values
+// --------------------------------------------------------------------------------------------------
+
+static ScriptValue *push_value(lua_State *L, const ScriptType *type, ScriptValue::Holder holder,
+                               size_t copy_size) {
+    auto *value = static_cast<ScriptValue *>(lua_newuserdata(L, sizeof(ScriptValue) + copy_size));
+    value->mark = script_value_mark(value);
+    value->type = type;
+    value->holder = holder;
+    if (type->metatable != LUA_NOREF) {
+        lua_rawgeti(L, LUA_REGISTRYINDEX, type->metatable);
+        lua_setmetatable(L, -2);
+    }
+    return value;
+}
+
+void script_push_record(lua_State *L, const ScriptType *type, const void *record) {
+    if (!record) {
+        lua_pushnil(L);
+        return;
+    }
+    push_value(L, type, ScriptValue::kEngine, 0)->ref = RefTo(record);
+}
+
+void script_push_static(lua_State *L, const ScriptType *type, const void *record) {
+    push_value(L, type, ScriptValue::kStatic, 0)->address = const_cast<void *>(record);
+}
+
+void *script_push_copy(lua_State *L, const ScriptType *type, size_t size) {
+    ScriptValue *value = push_value(L, type, ScriptValue::kCopy, size);
+    return value->address = value + 1;
+}
+
+void script_push_view(lua_State *L, const ScriptType *type, void *part, int owner_index) {
+    lua_pushvalue(L, owner_index);
+    const auto *owner = static_cast<const ScriptValue *>(lua_touserdata(L, -1));
+    push_value(L, type, ScriptValue::kView, 0)->address = part;
+    if (owner->holder == ScriptValue::kView) {
+        lua_getfenv(L, -2); // already holds the copy that both are parts of
+    } else {
+        lua_createtable(L, 1, 0);
+        lua_pushvalue(L, -3);
+        lua_rawseti(L, -2, 1);
+    }
+    lua_setfenv(L, -2);
+    lua_remove(L, -2);
+}
+
+void script_push_part(const ScriptAccessCall &call, void *part) {
+    if (call.row->place || call.owner->holder == ScriptValue::kStatic) {
+        script_push_static(call.L, call.row->type, part);
+    } else if (call.owner->holder == ScriptValue::kEngine) {
+        script_push_record(call.L, call.row->type, part);
+    } else {
+        script_push_view(call.L, call.row->type, part, call.owner_index);
+    }
+}
+
+void ScriptAccessCall::remember(void *address, int32_t type) const {
+    bool in_engine =
+        row->place || owner->holder == ScriptValue::kEngine || owner->holder == ScriptValue::kStatic;
+    lvm_last_member = {address, type, in_engine && row->access == kReadWrite};
+}
+
+// ---- Errors
+// --------------------------------------------------------------------------------------------------
+
+static int line_at(lua_State *L, int level) {
+    lua_Debug record;
+    if (!lua_getstack(L, level, &record)) return -1;
+    lua_getinfo(L, "l", &record);
+    return record.currentline;
+}
+
+// The calling script's line. Between it and the wrapper may stand one native function, such as pcall.
+static int caller_line(lua_State *L) {
+    int line = line_at(L, 1);
+    return line == -1 ? line_at(L, 2) : line;
+}
+
+static void push_type_name(lua_State *L, int index) {
+    if (lua_type(L, index) != LUA_TUSERDATA) {
+        lua_pushstring(L, luaL_typename(L, index));
+        return;
+    }
+    const ScriptValue *value = ScriptGetValue(L, index);
+    if (value && !ScriptAddress(value)) {
+        lua_pushliteral(L, "nil");
+    } else if (value && value->type->name) {
+        lua_pushfstring(L, "%s *", value->type->name);
+    } else {
+        lua_pushliteral(L, "userdata (unknown type)");
+    }
+}
+
+static std::string name_in_errors(const ScriptMethod *method) {
+    if (method->row->display) return method->row->display;
+    return std::string(method->scope) + (method->owner ? "::" : "") + method->row->name;
+}
+
+// The name that a value of a wrong class is refused under.
+static std::string wrapper_name(const ScriptMethod *method) {
+    if (!method->owner) return method->row->name;
+    const char *use = method->use == ScriptMethod::kGet   ? "_get"
+                      : method->use == ScriptMethod::kSet ? "_set"
+                                                          : "";
+    return std::string(method->scope) + "_" + method->row->name + use;
+}
+
+struct ExpectedArgument {
+    ScriptArgument argument;
+    std::string text;
+};
+
+static ScriptArgument receiver_of(const ScriptClass &owner) {
+    return {ScriptArgument::kRecord, " *", owner.type};
+}
+
+// All arguments as a script counts them, the value that a member belongs to first.
+static std::vector<ExpectedArgument> expected_arguments(const ScriptMethod *method) {
+    std::vector<ExpectedArgument> list;
+    const ScriptMember &row = *method->row;
+    if (method->use != ScriptMethod::kCall || method->skipped)
+        list.push_back({receiver_of(*method->owner), ""});
+    if (method->use != ScriptMethod::kGet) {
+        for (const ScriptArgument &argument : row.arguments) list.push_back({argument, ""});
+    }
+
+    bool is_const =
+        method->owner && method->owner->options & kConstArguments && method->use == ScriptMethod::kCall;
+    for (ExpectedArgument &expected : list) {
+        const ScriptArgument &argument = expected.argument;
+        const char *name = argument.type && argument.type->name ? argument.type->name : "void";
+        switch (argument.kind) {
+        case ScriptArgument::kRecord:
+            expected.text = std::string(name) + argument.text;
+            break;
+        case ScriptArgument::kCopy:
+            expected.text = std::string(name) + (method->use == ScriptMethod::kCall ? " const" : "");
+            break;
+        case ScriptArgument::kText:
+            expected.text = argument.text;
+            break;
+        default:
+            expected.text = std::string(argument.text) + (is_const ? " const" : "");
+        }
+    }
+
+    // The row's own texts stand for what follows the record.
+    size_t at = method->owner ? 1 : 0;
+    for (const char *text = row.expected; text && at < list.size(); ++at) {
+        const char *end = strchr(text, ',');
+        if (end != text) list[at].text = end ? std::string(text, end) : text;
+        text = end ? end + 1 : nullptr;
+    }
+    return list;
+}
+
+static bool is_kind(lua_State *L, int index, ScriptArgument::Kind kind) {
+    const ScriptValue *value;
+    switch (kind) {
+    case ScriptArgument::kNumber:
+    case ScriptArgument::kUnsigned:
+        return lua_isnumber(L, index);
+    case ScriptArgument::kFlag:
+        return lua_isboolean(L, index) || lua_isnumber(L, index);
+    case ScriptArgument::kText:
+        return lua_isnil(L, index) || lua_isstring(L, index);
+    case ScriptArgument::kRecord:
+        if (lua_isnil(L, index)) return true;
+        [[fallthrough]];
+    case ScriptArgument::kCopy:
+        value = ScriptGetValue(L, index);
+        return value && ScriptAddress(value);
+    }
+    return false;
+}
+
+static bool is_type(lua_State *L, int index, const ScriptArgument &argument) {
+    if (!argument.type || lua_isnil(L, index)) return true;
+    return ScriptTypeIs(ScriptGetValue(L, index)->type, argument.type);
+}
+
+[[noreturn]] static void refuse_type(lua_State *L, const std::string &name, int index, const char *expected) {
+    int line = caller_line(L);
+    push_type_name(L, index);
+    lua_pushfstring(L, "%d: Error in %s (arg %d), expected '%s' got '%s'", line, name.c_str(), index,
+                    expected, lua_tostring(L, -1));
+    lua_error(L);
+    __builtin_unreachable();
+}
+
+// Lua's position prefix is empty where a native function called, which for members is the metamethod.
+[[noreturn]] static void raise_at(lua_State *L, bool with_position, const char *message) {
+    if (with_position) {
+        luaL_where(L, 1);
+        lua_pushstring(L, message);
+        lua_concat(L, 2);
+    } else {
+        lua_pushstring(L, message);
+    }
+    lua_error(L);
+    __builtin_unreachable();
+}
+
+// Lua errors are C++ exceptions here, so the strings on the way are freed.
+[[noreturn]] static void refuse(lua_State *L, const ScriptMethod *method, bool by_metamethod) {
+    std::vector<ExpectedArgument> expected = expected_arguments(method);
+    int count = int(expected.size()), given = lua_gettop(L);
+    if (given != count) {
+        luaL_where(L, 1);
+        lua_pushfstring(L, "%d: Error in %s expected %d..%d args, got %d", line_at(L, 1),
+                        name_in_errors(method).c_str(), count, count, given);
+        lua_concat(L, 2);
+        lua_error(L);
+    }
+    for (int i = 0; i < count; ++i) {
+        if (!is_kind(L, i + 1, expected[i].argument.kind)) {
+            refuse_type(L, name_in_errors(method), i + 1, expected[i].text.c_str());
+        }
+    }
+    for (int i = 0; i < count; ++i) {
+        if (!is_type(L, i + 1, expected[i].argument)) {
+            std::string type =
+                std::string(expected[i].argument.type->name ? expected[i].argument.type->name : "void") +
+                " *";
+            refuse_type(L, wrapper_name(method), i + 1, type.c_str());
+        }
+    }
+    for (int i = 0; i < count; ++i) {
+        if (expected[i].argument.kind == ScriptArgument::kUnsigned && !(lua_tonumber(L, i + 1) >= 0)) {
+            raise_at(L, !by_metamethod, "number must not be negative");
+        }
+    }
+    // What is left is nil where a record is needed.
+    int missing = 1;
+    while (missing < count && !lua_isnil(L, missing)) ++missing;
+    refuse_type(L, name_in_errors(method), missing, expected[missing - 1].text.c_str());
+}
+
+void script_refuse(lua_State *L, const ScriptMethod *method) { refuse(L, method, false); }
+
+void ScriptRaise(const char *message) { raise_at(fault_state, true, message); }
+
+bool script_receiver_fits(lua_State *L, const ScriptMethod *method) {
+    if (!method->owner) return true;
+    if (!method->skipped) return !lua_isnil(L, 1); // a method works on its record
+    const ScriptValue *value = ScriptGetValue(L, 1);
+    return value ? ScriptAddress(value) && ScriptTypeIs(value->type, method->owner->type) : lua_isnil(L, 1);
+}
+
+static bool fits(lua_State *L, const ScriptMethod *method) {
+    std::vector<ExpectedArgument> expected = expected_arguments(method);
+    if (lua_gettop(L) != int(expected.size())) return false;
+    for (size_t i = 0; i < expected.size(); ++i) {
+        if (!is_kind(L, int(i + 1), expected[i].argument.kind) ||
+            !is_type(L, int(i + 1), expected[i].argument))
+            return false;
+    }
+    return true;
+}
+
+// Tries the variants in their order.
+static int call_overloaded(lua_State *L, const ScriptMethod *variants) {
+    for (const ScriptMethod *method = variants; method < variants + variants->variants; ++method) {
+        if (fits(L, method)) return method->row->call(L, method);
+    }
+    std::string message = "Wrong arguments for overloaded function '" + wrapper_name(variants) +
+                          "'\n  Possible C/C++ prototypes are:\n";
+    for (const ScriptMethod *method = variants; method < variants + variants->variants; ++method) {
+        std::vector<ExpectedArgument> expected = expected_arguments(method);
+        message += "    " + name_in_errors(method) + "(";
+        for (size_t i = method->owner ? 1 : 0; i < expected.size(); ++i) {
+            message += expected[i].text + (i + 1 < expected.size() ? "," : "");
+        }
+        message += ")\n";
+    }
+    raise_at(L, true, message.c_str());
+}
+
+static int call_method(lua_State *L) {
+    auto *method = static_cast<const ScriptMethod *>(lua_touserdata(L, lua_upvalueindex(1)));
+    fault_state = L;
+    return method->variants == 1 ? method->row->call(L, method) : call_overloaded(L, method);
+}
+
+// ---- Members
+// -------------------------------------------------------------------------------------------------
+
+// The fields of a class by the address of their names' text.
+struct ScriptFields {
+    struct Entry {
+        const char *key;
+        const ScriptMember *row;
+    };
+    std::vector<Entry> entries; // a power of two, at most half full
+    size_t mask;
+
+    static size_t place(const char *key) { return (uintptr_t(key) >> 3) ^ (uintptr_t(key) >> 9); }
+
+    const ScriptMember *find(const char *key) const {
+        for (size_t i = place(key);; ++i) {
+            const Entry &entry = entries[i & mask];
+            if (entry.key == key || !entry.key) return entry.row;
+        }
+    }
+    void add(const char *key, const ScriptMember *row) {
+        size_t i = place(key);
+        while (entries[i & mask].key) ++i;
+        entries[i & mask] = {key, row};
+    }
+};
+
+static const ScriptType *type_of_upvalue(lua_State *L) {
+    return static_cast<const ScriptType *>(lua_touserdata(L, lua_upvalueindex(1)));
+}
+
+static ScriptMethod field_method(ScriptMethod::Use use, const ScriptClass *owner, const ScriptMember *row) {
+    return {use, row, owner, owner->name, 0, 1};
+}
+
+[[noreturn]] static void refuse_write(lua_State *L, bool by_metamethod) {
+    std::string message = std::to_string(line_at(L, by_metamethod ? 1 : 2)) + ": This variable is immutable";
+    raise_at(L, !by_metamethod, message.c_str());
+}
+
+// Fills in whose member is accessed; false when the value at index 1 isn't a living one of the class.
+static bool take_owner(lua_State *L, const ScriptClass *owner, const ScriptMember *row,
+                       ScriptAccessCall *call) {
+    const ScriptValue *value = ScriptGetValue(L, 1);
+    if (!value || !ScriptTypeIs(value->type, owner->type)) return false;
+    *call = {L, row, value, 1, ScriptAddress(value), owner->options};
+    return call->record;
+}
+
+static bool is_quiet(lua_State *L, const ScriptClass *owner) {
+    const ScriptValue *value = ScriptGetValue(L, 1);
+    return owner->options & kQuiet && value && !ScriptAddress(value);
+}
+
+static int get_field(lua_State *L, const ScriptClass *owner, const ScriptMember *row, bool by_metamethod) {
+    fault_state = L;
+    ScriptAccessCall call;
+    if (!take_owner(L, owner, row, &call)) {
+        if (is_quiet(L, owner)) return 0;
+        lua_settop(L, 1);
+        ScriptMethod method = field_method(ScriptMethod::kGet, owner, row);
+        refuse(L, &method, by_metamethod);
+    }
+    if (row->exists && !row->exists(call.record)) return 0;
+    row->read(call);
+    return 1;
+}
+
+// The value stands at value_index.
+static int set_field(lua_State *L, const ScriptClass *owner, const ScriptMember *row, int value_index) {
+    fault_state = L;
+    bool by_metamethod = value_index == 3;
+    if (row->access == kReadOnly) refuse_write(L, by_metamethod);
+    ScriptAccessCall call;
+    if (take_owner(L, owner, row, &call)) {
+        if ((row->exists && !row->exists(call.record)) || row->write(call, value_index)) return 0;
+    } else if (is_quiet(L, owner)) {
+        return 0;
+    }
+    if (by_metamethod) lua_remove(L, 2);
+    ScriptMethod method = field_method(ScriptMethod::kSet, owner, row);
+    refuse(L, &method, by_metamethod);
+}
+
+static int class_index(lua_State *L) {
+    const ScriptType *type = type_of_upvalue(L);
+    const char *key = lua_tostring(L, 2);
+    if (const ScriptMember *row = key ? type->fields->find(key) : nullptr)
+        return get_field(L, type->info, row, true);
+    lua_settop(L, 2);
+    lua_rawget(L, lua_upvalueindex(2));
+    return 1;
+}
+
+static int class_newindex(lua_State *L) {
+    const ScriptType *type = type_of_upvalue(L);
+    const char *key = lua_tostring(L, 2);
+    const ScriptMember *row = key ? type->fields->find(key) : nullptr;
+    return row ? set_field(L, type->info, row, 3) : 0;
+}
+
+static int class_tostring(lua_State *L) {
+    char text[256];
+    snprintf(text, sizeof text, "<%s userdata: %lX>", type_of_upvalue(L)->name,
+             (unsigned long)uint32_t(uintptr_t(lua_touserdata(L, 1))));
+    lua_pushstring(L, text);
+    return 1;
+}
+
+static int class_gc(lua_State *L) {
+    ScriptValue *value = ScriptGetValue(L, 1);
+    if (value && value->holder == ScriptValue::kCopy && value->address) {
+        value->type->info->destroy(value->address);
+        value->address = nullptr;
+    }
+    return 0;
+}
+
+// Copies live inside their value, so there is nothing to give away.
+static int class_disown(lua_State *) { return 0; }
+
+static int call_getter(lua_State *L) {
+    auto *method = static_cast<const ScriptMethod *>(lua_touserdata(L, lua_upvalueindex(1)));
+    if (lua_gettop(L) != 1) refuse(L, method, false);
+    return get_field(L, method->owner, method->row, false);
+}
+
+static int call_setter(lua_State *L) {
+    auto *method = static_cast<const ScriptMethod *>(lua_touserdata(L, lua_upvalueindex(1)));
+    if (lua_gettop(L) != 2) refuse(L, method, false);
+    return set_field(L, method->owner, method->row, 2);
+}
+
+// ---- Modules
+// -------------------------------------------------------------------------------------------------
+
+// What the closures and metatables of the current Lua state point at.
+static std::deque<ScriptFields> open_fields;
+static std::deque<std::vector<ScriptMethod>> open_methods;
+static std::deque<std::vector<ScriptMember>> open_group_rows;
+static std::deque<ScriptClass> open_groups;
+static std::deque<ScriptType> open_group_types;
+
+static void set_closure(lua_State *L, int table, const char *name, lua_CFunction function,
+                        const void *upvalue) {
+    lua_pushstring(L, name);
+    lua_pushlightuserdata(L, const_cast<void *>(upvalue));
+    lua_pushcclosure(L, function, 1);
+    lua_rawset(L, table);
+}
+
+static int set_table(lua_State *L, int table, const char *name) {
+    lua_newtable(L);
+    lua_pushvalue(L, -1);
+    lua_setfield(L, table, name);
+    return lua_gettop(L);
+}
+
+// One entry a row, so that overloads lie side by side.
+static std::vector<ScriptMethod> &make_methods(const ScriptClass *owner, const char *scope,
+                                               std::span<const ScriptMember> rows) {
+    std::vector<ScriptMethod> &methods = open_methods.emplace_back();
+    int skipped = owner && owner->options & kSingleton;
+    for (const ScriptMember &row : rows)
+        methods.push_back({ScriptMethod::kCall, &row, owner, scope, skipped, 1});
+    for (size_t i = methods.size(); i-- > 1;) {
+        if (rows[i].call && strcmp(rows[i - 1].name, rows[i].name) == 0)
+            methods[i - 1].variants += methods[i].variants;
+    }
+    return methods;
+}
+
+static void set_methods(lua_State *L, int table, std::vector<ScriptMethod> &methods) {
+    for (size_t i = 0; i < methods.size(); i += size_t(methods[i].variants)) {
+        if (methods[i].row->call) set_closure(L, table, methods[i].row->name, call_method, &methods[i]);
+    }
+}
+
+static void add_fields(lua_State *L, const ScriptClass *info, int getters, int setters) {
+    ScriptFields &fields = open_fields.emplace_back();
+    size_t size = 2;
+    while (size < info->members.size() * 2 + 2) size *= 2;
+    fields.entries.resize(size);
+    fields.mask = size - 1;
+    std::vector<ScriptMethod> &methods = open_methods.emplace_back();
+    methods.reserve(info->members.size() * 2);
+    for (const ScriptMember &row : info->members) {
+        if (row.call) continue;
+        methods.push_back(field_method(ScriptMethod::kGet, info, &row));
+        set_closure(L, getters, row.name, call_getter, &methods.back());
+        methods.push_back(field_method(ScriptMethod::kSet, info, &row));
+        set_closure(L, setters, row.name, call_setter, &methods.back());
+        lua_pushstring(L, row.name); // the same text that the tables keep alive
+        fields.add(lua_tostring(L, -1), &row);
+        lua_pop(L, 1);
+    }
+    info->type->fields = &fields;
+}
+
+static void register_class(lua_State *L, const ScriptClass *info) {
+    ScriptType *type = info->type;
+    type->name = info->name;
+    type->info = info;
+    type->passes_as = info->passes_as;
+    if (info->options & kHeldOnly) return;
+
+    int top = lua_gettop(L);
+    lua_newtable(L);
+    int metatable = lua_gettop(L);
+    lua_pushstring(L, info->name);
+    lua_setfield(L, metatable, ".type");
+    int getters = set_table(L, metatable, ".get");
+    int setters = set_table(L, metatable, ".set");
+    int functions = set_table(L, metatable, ".fn");
+    set_closure(L, functions, "__disown", class_disown, nullptr);
+    add_fields(L, info, getters, setters);
+    std::vector<ScriptMethod> &methods = make_methods(info, info->name, info->members);
+    set_methods(L, functions, methods);
+
+    bool has_fields = false;
+    for (const ScriptMember &row : info->members) has_fields = has_fields || !row.call;
+    lua_pushliteral(L, "__index");
+    if (has_fields) {
+        lua_pushlightuserdata(L, type);
+        lua_pushvalue(L, functions);
+        lua_pushcclosure(L, class_index, 2);
+    } else {
+        lua_pushvalue(L, functions); // Lua looks methods up by itself
+    }
+    lua_rawset(L, metatable);
+    set_closure(L, metatable, "__newindex", class_newindex, type);
+    set_closure(L, metatable, "__tostring", class_tostring, type);
+    if (info->destroy) set_closure(L, metatable, "__gc", class_gc, type);
+    lua_pushvalue(L, metatable);
+    type->metatable = luaL_ref(L, LUA_REGISTRYINDEX);
+    lua_settop(L, top);
+}
+
+static const ScriptClass *make_group_class(const ScriptGroup &group) {
+    std::vector<ScriptMember> &rows = open_group_rows.emplace_back();
+    for (const ScriptConstant &constant : group.constants) {
+        rows.push_back(number(constant.name, const_cast<int32_t *>(&constant.value), kReadOnly));
+    }
+    return &open_groups.emplace_back(ScriptClass{group.name, &open_group_types.emplace_back(), rows});
+}
+
+static int userdata_type(lua_State *L) {
+    if (lua_gettop(L) == 0) {
+        lua_pushliteral(L, "no value");
+    } else {
+        push_type_name(L, 1);
+    }
+    return 1;
+}
+
+static int userdata_equals(lua_State *L) {
+    const ScriptValue *a = ScriptGetValue(L, 1), *b = ScriptGetValue(L, 2);
+    if (!a || !b) return 0;
+    lua_pushboolean(L, ScriptAddress(a) == ScriptAddress(b));
+    return 1;
+}
+
+static int get_variable(lua_State *L) {
+    auto *variable = static_cast<const ScriptVariable *>(lua_touserdata(L, lua_upvalueindex(1)));
+    if (int given = lua_gettop(L)) {
+        std::string message = std::to_string(line_at(L, 1)) + ": Error in " + variable->name +
+                              " expected 0..0 args, got " + std::to_string(given);
+        raise_at(L, true, message.c_str());
+    }
+    (variable->is_static ? script_push_static : script_push_record)(L, variable->type, variable->find());
+    return 1;
+}
+
+static int get_group(lua_State *L) {
+    auto *group = static_cast<const ScriptClass *>(lua_touserdata(L, lua_upvalueindex(1)));
+    script_push_static(L, group->type, group->members.data());
+    return 1;
+}
+
+// Upvalue 1 holds the getters of the module's variables.
+static int module_index(lua_State *L) {
+    lua_settop(L, 2);
+    lua_rawget(L, lua_upvalueindex(1));
+    if (lua_isfunction(L, -1)) lua_call(L, 0, 1);
+    return 1;
+}
+
+static int module_newindex(lua_State *L) {
+    lua_pushvalue(L, 2);
+    lua_rawget(L, lua_upvalueindex(1));
+    if (!lua_isnil(L, -1)) refuse_write(L, true);
+    lua_settop(L, 3);
+    lua_rawset(L, 1);
+    return 0;
+}
+
+static int set_immutable(lua_State *L) { refuse_write(L, false); }
+
+static int ignore(lua_State *) { return 0; }
+
+// The table that stands for each class in its module: empty, since scripts make their values through
+// functions.
+static void push_class_table_metatable(lua_State *L) {
+    lua_newtable(L);
+    int metatable = lua_gettop(L);
+    for (const char *name : {".get", ".set", ".fn"}) set_table(L, metatable, name);
+    set_closure(L, metatable, "__index", ignore, nullptr);
+    set_closure(L, metatable, "__newindex", ignore, nullptr);
+    lua_settop(L, metatable);
+}
+
+// Pushes the module's table and its metatable.
+static void push_module(lua_State *L, const char *name) {
+    lua_getglobal(L, name);
+    if (lua_istable(L, -1) && lua_getmetatable(L, -1)) return;
+    lua_pop(L, 1);
+    lua_newtable(L);
+    lua_pushvalue(L, -1);
+    lua_setglobal(L, name);
+
+    lua_newtable(L);
+    int metatable = lua_gettop(L);
+    int getters = set_table(L, metatable, ".get");
+    set_table(L, metatable, ".set");
+    lua_pushvalue(L, getters);
+    lua_pushcclosure(L, module_index, 1);
+    lua_setfield(L, metatable, "__index");
+    lua_pushvalue(L, getters);
+    lua_pushcclosure(L, module_newindex, 1);
+    lua_setfield(L, metatable, "__newindex");
+    lua_settop(L, metatable);
+    lua_pushvalue(L, metatable);
+    lua_setmetatable(L, -3);
+}
+
+static void open_module(lua_State *L, const ScriptModule &module) {
+    push_module(L, module.name);
+    int metatable = lua_gettop(L), table = metatable - 1;
+    lua_getfield(L, metatable, ".get");
+    lua_getfield(L, metatable, ".set");
+    push_class_table_metatable(L);
+    int getters = metatable + 1, setters = metatable + 2, class_metatable = metatable + 3;
+
+    auto add_variable = [&](const char *name, lua_CFunction getter, const void *upvalue) {
+        set_closure(L, getters, name, getter, upvalue);
+        set_closure(L, setters, name, set_immutable, nullptr);
+    };
+
+    auto add_class = [&](const ScriptClass *info) {
+        register_class(L, info);
+        if (info->options & kHeldOnly) return;
+        lua_newtable(L);
+        lua_pushvalue(L, class_metatable);
+        lua_setmetatable(L, -2);
+        lua_pushstring(L, info->name);
+        lua_insert(L, -2);
+        lua_rawset(L, table);
+    };
+    for (const ScriptClass &info : module.classes) add_class(&info);
+    for (const ScriptGroup &group : module.groups) {
+        const ScriptClass *info = make_group_class(group);
+        add_class(info);
+        add_variable(group.variable, get_group, info);
+    }
+    for (const ScriptVariable &variable : module.variables) {
+        add_variable(variable.name, get_variable, &variable);
+    }
+    set_methods(L, table, make_methods(nullptr, module.name, module.functions));
+    for (const ScriptConstant &constant : module.constants) {
+        lua_pushstring(L, constant.name);
+        lua_pushnumber(L, constant.value);
+        lua_rawset(L, table);
+    }
+    lua_settop(L, table - 1);
+}
+
+// Copies what each variable of the module yields now into a global of its name.
+static void alias_variables(lua_State *L, const ScriptModule &module) {
+    lua_getglobal(L, module.name);
+    for (const ScriptVariable &variable : module.variables) {
+        lua_getfield(L, -1, variable.name);
+        lua_setglobal(L, variable.name);
+    }
+    lua_pop(L, 1);
+}
+
+void ScriptOpenModules(lua_State *L, std::span<const ScriptModule *const> modules) {
+    open_fields.clear();
+    open_methods.clear();
+    open_group_rows.clear();
+    open_groups.clear();
+    open_group_types.clear();
+    lua_register(L, "userdata_type", userdata_type);
+    lua_register(L, "userdata_equals", userdata_equals);
+    for (const ScriptModule *module : modules) open_module(L, *module);
+    for (const ScriptModule *module : modules) {
+        if (strcmp(module->name, modules[0]->name) == 0) alias_variables(L, *module);
+    }
+}

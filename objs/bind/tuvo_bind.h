@@ -1,0 +1,408 @@
+// Script tables. What scripts see of a record is data: a class is a table of members, one row a member, and
+// every check, conversion and message follows from the row. A module is a table of classes, groups, functions
+// and variables, opened for each new Lua state.
+//
+//     static const ScriptMember kLightSource[] = {
+//         reference("object", &LightSource::object, kReadOnly),
+//         view("color", &LightSource::color),
+//         number("distance", &LightSource::distance),
+//         property("falloff", "FalloffType", &LightSource::falloff, LightSourceSetFalloff),
+//         copy("position", &LightSource::position, kReadOnly),
+//         method("SetSphericalHarmonics", LightSourceSetSphericalHarmonics),
+//     };
+//     static const ScriptClass kClasses[] = {script_class<LightSource>("LightSource", kLightSource)};
+#pragma once
+
+#include "objs/bind/tuvo_pass.h"
+#include "objs/lvm/tuvo_fault.h"
+
+#include <span>
+#include <tuple>
+#include <utility>
+
+enum ScriptAccess : uint8_t { kReadWrite, kReadOnly };
+
+struct ScriptMember;
+struct ScriptMethod;
+
+// A member access under way: the record that the member belongs to and where its value lies.
+struct ScriptAccessCall {
+    lua_State *L;
+    const ScriptMember *row;
+    const ScriptValue *owner;
+    int owner_index; // on the stack
+    void *record;
+    uint32_t options; // the class's
+
+    template <class Field> Field &field() const;
+    void remember(void *address, int32_t type) const; // for lvm_last_member
+};
+
+struct ScriptMember {
+    const char *name = nullptr;
+    ScriptAccess access = kReadWrite;
+    uint8_t recorded = 0; // when lvm_last_member learns of the member: kWhenRead, kWhenWritten
+    ptrdiff_t offset = 0;
+    void *place = nullptr; // of a member that lies outside the record, for singletons
+    void (*getter)() = nullptr;
+    void (*setter)() = nullptr;                           // or a method's function
+    void (*read)(const ScriptAccessCall &call) = nullptr; // pushes one value
+    bool (*write)(const ScriptAccessCall &call,
+                  int value_index) = nullptr;                        // false when the value doesn't fit
+    int (*call)(lua_State *L, const ScriptMethod *method) = nullptr; // methods only
+    std::span<const ScriptArgument> arguments;                       // a setter's one, a method's all
+    const ScriptType *type = nullptr;
+    const char *expected = nullptr; // replaces the derived type texts in messages; ',' between a method's
+    const char *display = nullptr;  // replaces "Class::member" in messages
+    bool (*exists)(const void *record) = nullptr;
+
+    enum Recorded : uint8_t { kNever, kWhenRead, kWhenWritten };
+
+    // Refinements, chained behind a row: number("angle", &Cone::angle).when(is_cone)
+    ScriptMember expects(const char *types) const {
+        return with([&](ScriptMember &m) { m.expected = types; });
+    }
+    ScriptMember named(const char *name_in_errors) const {
+        return with([&](ScriptMember &m) { m.display = name_in_errors; });
+    }
+    ScriptMember records(Recorded when) const {
+        return with([&](ScriptMember &m) { m.recorded = when; });
+    }
+    // Scripts see the member as another class than its C++ type's own.
+    template <class T> ScriptMember as() const {
+        return with([&](ScriptMember &m) { m.type = &script_type<T>; });
+    }
+    // The member reads as nil and ignores writes on records for which the condition doesn't hold.
+    ScriptMember when(bool (*condition)(const void *record)) const {
+        return with([&](ScriptMember &m) { m.exists = condition; });
+    }
+
+private:
+    template <class Change> ScriptMember with(Change change) const {
+        ScriptMember copy = *this;
+        change(copy);
+        return copy;
+    }
+};
+
+enum ScriptClassOptions : uint32_t {
+    kSingleton = 1, // methods find the record themselves: the value they are called on isn't passed to them
+    kConstArguments = 2, // messages call a method's numbers "float const", not "float"
+    kQuiet = 4,       // on a freed record members read as nil and ignore writes, instead of raising an error
+    kZeroIsFalse = 8, // the number 0 given for a flag is false; elsewhere every number is true
+    kHeldOnly = 16,   // no metatable: scripts can hold a value and pass it on
+};
+
+struct ScriptClass {
+    const char *name;
+    ScriptType *type;
+    std::span<const ScriptMember> members;
+    uint32_t options = 0;
+    const ScriptType *passes_as = nullptr;
+    void (*destroy)(void *copy) = nullptr; // for the script's own copies
+};
+
+template <class T>
+ScriptClass script_class(const char *name, std::span<const ScriptMember> members = {}, uint32_t options = 0) {
+    return {name, &script_type<T>, members, options};
+}
+
+struct ScriptConstant {
+    const char *name;
+    int32_t value;
+};
+
+// An enumeration or a set of flags: a class of constants, "_kState", behind the module variable "State".
+struct ScriptGroup {
+    const char *name;
+    const char *variable;
+    std::span<const ScriptConstant> constants;
+};
+
+// A read-only name of a module. The record may come and go; it reads as nil while there is none.
+struct ScriptVariable {
+    const char *name;
+    const ScriptType *type;
+    const void *(*find)();
+    bool is_static = false;
+};
+
+// A class without fields whose one instance only carries methods: Vec3 for _Vec3.
+template <class T> ScriptVariable companion(const char *name) {
+    return {name, &script_type<T>, []() -> const void * { return &script_type<T>; }, true};
+}
+
+// Several tables may add to one module: they share its name.
+struct ScriptModule {
+    const char *name;
+    std::span<const ScriptClass> classes;
+    std::span<const ScriptGroup> groups;
+    std::span<const ScriptVariable> variables;
+    std::span<const ScriptMember> functions;
+    std::span<const ScriptConstant> constants;
+};
+
+// Opens the modules in a new Lua state. Each becomes a global table; the variables of the first are globals
+// too.
+void ScriptOpenModules(lua_State *L, std::span<const ScriptModule *const> modules);
+
+// For native functions that scripts call: raises an error with the calling script's position.
+[[noreturn]] void ScriptRaise(const char *message);
+
+// ---- Rows
+// ----------------------------------------------------------------------------------------------------
+
+template <class Field> Field &ScriptAccessCall::field() const {
+    char *base = static_cast<char *>(row->place ? row->place : record);
+    return *reinterpret_cast<Field *>(base + row->offset);
+}
+
+template <class Field> constexpr int32_t script_member_code() {
+    if (std::is_same_v<Field, bool>) return ScriptLastMember::kBool;
+    if (std::is_same_v<Field, float>) return ScriptLastMember::kFloat;
+    if (sizeof(Field) == 1) return ScriptLastMember::kUnsigned8;
+    if (sizeof(Field) == 2) return ScriptLastMember::kUnsigned16;
+    return ScriptLastMember::kInt32;
+}
+
+template <class Record, class Field> ScriptMember script_row(const char *name, Field Record::*field) {
+    ScriptMember row;
+    row.name = name;
+    row.offset = reinterpret_cast<ptrdiff_t>(&(static_cast<Record *>(nullptr)->*field));
+    return row;
+}
+
+template <class Field> ScriptMember script_row(const char *name, Field *place) {
+    ScriptMember row;
+    row.name = name;
+    row.place = place;
+    return row;
+}
+
+template <class> struct script_field;
+template <class Record, class Field> struct script_field<Field Record::*> { using type = Field; };
+template <class Field> struct script_field<Field *> { using type = Field; };
+
+template <class Value> ScriptMember script_writable(ScriptMember row, ScriptAccess access) {
+    row.access = access;
+    row.arguments = script_arguments<Value>();
+    return row;
+}
+
+// A numeric field: a number, or true and false for a bool. Where is a member of the record or, for
+// singletons, the address of a variable.
+template <class Where> ScriptMember number(const char *name, Where where, ScriptAccess access = kReadWrite) {
+    using Field = typename script_field<Where>::type;
+    ScriptMember row = script_writable<Field>(script_row(name, where), access);
+    row.recorded = ScriptMember::kWhenRead;
+    row.read = [](const ScriptAccessCall &call) {
+        Field &field = call.field<Field>();
+        if (call.row->recorded == ScriptMember::kWhenRead) call.remember(&field, script_member_code<Field>());
+        ScriptPass<Field>::push(call.L, field);
+    };
+    row.write = [](const ScriptAccessCall &call, int value_index) {
+        Field value;
+        if (!ScriptPass<Field>::take(call.L, value_index, call.options, &value)) return false;
+        Field &field = call.field<Field>();
+        field = value;
+        if (call.row->recorded == ScriptMember::kWhenWritten)
+            call.remember(&field, script_member_code<Field>());
+        return true;
+    };
+    return row;
+}
+
+// A word of flag bits: writing 0 clears all, a positive number sets its bits, a negative one clears those of
+// its magnitude.
+template <class Where> ScriptMember flags(const char *name, Where where, ScriptAccess access = kReadWrite) {
+    using Field = typename script_field<Where>::type;
+    ScriptMember row = number(name, where, access).records(ScriptMember::kNever);
+    row.arguments = script_arguments<int32_t>();
+    row.write = [](const ScriptAccessCall &call, int value_index) {
+        int32_t value;
+        if (!ScriptPass<int32_t>::take(call.L, value_index, call.options, &value)) return false;
+        Field &field = call.field<Field>();
+        field = value > 0   ? Field(field | Field(value))
+                : value < 0 ? Field(field & Field(int64_t(value) - 1))
+                            : Field(0);
+        return true;
+    };
+    return row;
+}
+
+// One bit of a flags word, as true or false.
+template <auto Bit, class Where>
+ScriptMember bit(const char *name, Where where, ScriptAccess access = kReadWrite) {
+    using Field = typename script_field<Where>::type;
+    ScriptMember row = script_writable<bool>(script_row(name, where), access);
+    row.read = [](const ScriptAccessCall &call) {
+        lua_pushboolean(call.L, (call.field<Field>() & Field(Bit)) != 0);
+    };
+    row.write = [](const ScriptAccessCall &call, int value_index) {
+        bool value;
+        if (!ScriptPass<bool>::take(call.L, value_index, call.options, &value)) return false;
+        Field &field = call.field<Field>();
+        field = value ? Field(field | Field(Bit)) : Field(field & Field(~Field(Bit)));
+        return true;
+    };
+    return row;
+}
+
+// A fixed text field.
+template <class Where> ScriptMember text(const char *name, Where where) {
+    using Field = typename script_field<Where>::type;
+    ScriptMember row = script_writable<const char *>(script_row(name, where), kReadOnly);
+    row.read = [](const ScriptAccessCall &call) { lua_pushstring(call.L, call.field<Field>()); };
+    return row;
+}
+
+// A field that points to another record: a T * that its owner clears, or a RefOf<T>. Reads as nil when empty.
+template <class Where>
+ScriptMember reference(const char *name, Where where, ScriptAccess access = kReadOnly) {
+    using Field = typename script_field<Where>::type;
+    using Target = std::remove_pointer_t<decltype(+std::declval<Field>())>;
+    ScriptMember row = script_writable<Target *>(script_row(name, where), access);
+    row.type = &script_type<std::remove_const_t<Target>>;
+    row.read = [](const ScriptAccessCall &call) {
+        script_push_record(call.L, call.row->type, static_cast<Target *>(call.field<Field>()));
+    };
+    row.write = [](const ScriptAccessCall &call, int value_index) {
+        Target *value;
+        if (!ScriptPass<Target *>::take(call.L, value_index, call.options, &value)) return false;
+        call.field<Field>() = value;
+        return true;
+    };
+    return row;
+}
+
+void script_push_part(const ScriptAccessCall &call, void *part);
+
+// A struct inside the record, handed out in place: writing a member of the view changes the record. Assigning
+// copies the value in.
+template <class Where> ScriptMember view(const char *name, Where where, ScriptAccess access = kReadWrite) {
+    using Field = typename script_field<Where>::type;
+    ScriptMember row = script_writable<Field *>(script_row(name, where), access);
+    row.type = &script_type<Field>;
+    row.read = [](const ScriptAccessCall &call) { script_push_part(call, &call.field<Field>()); };
+    row.write = [](const ScriptAccessCall &call, int value_index) {
+        Field *value;
+        if (!ScriptPass<Field *>::take(call.L, value_index, call.options, &value) || !value) return false;
+        call.field<Field>() = Field(*value);
+        return true;
+    };
+    return row;
+}
+
+// A struct inside the record of which scripts get copies.
+template <class Where> ScriptMember copy(const char *name, Where where, ScriptAccess access = kReadWrite) {
+    using Field = typename script_field<Where>::type;
+    ScriptMember row = script_writable<Field>(script_row(name, where), access);
+    row.read = [](const ScriptAccessCall &call) { ScriptPass<Field>::push(call.L, call.field<Field>()); };
+    row.write = [](const ScriptAccessCall &call, int value_index) {
+        Field value;
+        if (!ScriptPass<Field>::take(call.L, value_index, call.options, &value)) return false;
+        call.field<Field>() = value;
+        return true;
+    };
+    return row;
+}
+
+template <class Record, class Value>
+ScriptMember script_with_getter(ScriptMember row, Value (*getter)(Record *)) {
+    using Plain = std::remove_cvref_t<Value>;
+    row.getter = reinterpret_cast<void (*)()>(getter);
+    row.read = [](const ScriptAccessCall &call) {
+        auto function = reinterpret_cast<Value (*)(Record *)>(call.row->getter);
+        ScriptPass<Plain>::push(call.L, function(static_cast<Record *>(call.record)));
+    };
+    return row;
+}
+
+template <class Record, class Value, class Result>
+ScriptMember script_with_setter(ScriptMember row, Result (*setter)(Record *, Value)) {
+    using Plain = std::remove_cvref_t<Value>;
+    row = script_writable<Plain>(row, kReadWrite);
+    row.setter = reinterpret_cast<void (*)()>(setter);
+    row.write = [](const ScriptAccessCall &call, int value_index) {
+        Plain value;
+        if (!ScriptPass<Plain>::take(call.L, value_index, call.options, &value)) return false;
+        reinterpret_cast<Result (*)(Record *, Value)>(call.row->setter)(static_cast<Record *>(call.record),
+                                                                        value);
+        return true;
+    };
+    return row;
+}
+
+// A member with functions of its own. Without a setter it is read-only.
+template <class Record, class Value> ScriptMember property(const char *name, Value (*getter)(Record *)) {
+    ScriptMember row;
+    row.name = name;
+    row.access = kReadOnly;
+    return script_with_getter(row, getter);
+}
+
+template <class Record, class Value, class Written, class Result>
+ScriptMember property(const char *name, const char *expected, Value (*getter)(Record *),
+                      Result (*setter)(Record *, Written)) {
+    return script_with_setter(property(name, getter), setter).expects(expected);
+}
+
+// A numeric field that is read in place and written through a function.
+template <class Where, class Record, class Written, class Result> ScriptMember
+property(const char *name, const char *expected, Where where, Result (*setter)(Record *, Written)) {
+    return script_with_setter(number(name, where), setter).expects(expected);
+}
+
+// What the closure of a method, a getter or a setter carries.
+struct ScriptMethod {
+    enum Use : uint8_t { kCall, kGet, kSet } use;
+    const ScriptMember *row;
+    const ScriptClass *owner; // null for a function of a module
+    const char *scope;        // the class's or module's name
+    int skipped;  // arguments that aren't passed to the function: the value a singleton is called on
+    int variants; // overloads: the methods of the same name from this one on
+};
+
+bool script_receiver_fits(lua_State *L, const ScriptMethod *method);
+// Finds the first thing wrong with the arguments, in the fixed order of the checks, and raises its error.
+[[noreturn]] void script_refuse(lua_State *L, const ScriptMethod *method);
+
+template <class Result, class... Arguments, size_t... I>
+int script_call(lua_State *L, const ScriptMethod *method, std::index_sequence<I...>) {
+    int skipped = method->skipped;
+    [[maybe_unused]] uint32_t options = method->owner ? method->owner->options : 0;
+    std::tuple<std::remove_cvref_t<Arguments>...> values;
+    bool fits = lua_gettop(L) == int(sizeof...(Arguments)) + skipped &&
+                (ScriptPass<std::remove_cvref_t<Arguments>>::take(L, int(I) + 1 + skipped, options,
+                                                                  &std::get<I>(values)) &&
+                 ...) &&
+                script_receiver_fits(L, method);
+    if (!fits) script_refuse(L, method);
+    auto function = reinterpret_cast<Result (*)(Arguments...)>(method->row->setter);
+    if constexpr (std::is_void_v<Result>) {
+        function(std::get<I>(values)...);
+        return 0;
+    } else {
+        ScriptPass<std::remove_cvref_t<Result>>::push(L, function(std::get<I>(values)...));
+        return 1;
+    }
+}
+
+// A method whose first parameter is the record, or any parameters for a singleton's; a function of a module.
+// Rows that follow each other under one name are overloads.
+template <class Result, class... Arguments>
+ScriptMember method(const char *name, Result (*function)(Arguments...)) {
+    ScriptMember row;
+    row.name = name;
+    row.setter = reinterpret_cast<void (*)()>(function);
+    row.arguments = script_arguments<Arguments...>();
+    row.call = [](lua_State *L, const ScriptMethod *method) {
+        return script_call<Result, Arguments...>(L, method, std::index_sequence_for<Arguments...>());
+    };
+    return row;
+}
+
+template <class Lambda>
+requires std::is_class_v<Lambda> ScriptMember method(const char *name, Lambda function) {
+    return method(name, +function);
+}

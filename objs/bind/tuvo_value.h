@@ -1,0 +1,92 @@
+// What a script holds when it holds something of the engine's: a reference to a record, a view of a part of
+// one, or a copy of its own.
+#pragma once
+
+#include "objs/lvm/tuvo_ref.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <lua.hpp>
+
+struct ScriptClass;
+struct ScriptFields;
+
+// The script side of a C++ type. Rows, wrappers and engine code find it through script_type<T>, for which a
+// declaration of T is enough; it has a name from the moment its module opened.
+struct ScriptType {
+    const char *name = nullptr;        // "vec3"
+    const ScriptClass *info = nullptr; // null for types that scripts can only hold and pass on
+    const ScriptType *passes_as = nullptr;
+    int metatable = LUA_NOREF;
+    ScriptFields *fields = nullptr;
+};
+
+template <class T> inline ScriptType script_type;
+
+// The payload of a Lua userdata. A copy's bytes lie right behind it.
+struct ScriptValue {
+    enum Holder : int32_t {
+        kEngine, // a record that may be freed: asked for its address at every use
+        kStatic, // memory that lives as long as the process
+        kCopy,   // the script's own
+        kView,   // a part of a script's own copy, which the value's environment keeps alive
+    };
+
+    uintptr_t mark; // tells our values from any other userdata, with or without a metatable
+    const ScriptType *type;
+    union {
+        Ref ref;
+        void *address;
+    };
+    Holder holder;
+};
+
+inline char script_mark; // only its address matters
+
+inline uintptr_t script_value_mark(const ScriptValue *value) {
+    return uintptr_t(&script_mark) ^ uintptr_t(value);
+}
+
+// Null for anything that isn't one of ours.
+inline ScriptValue *ScriptGetValue(lua_State *L, int index) {
+    if (lua_type(L, index) != LUA_TUSERDATA || lua_objlen(L, index) < sizeof(ScriptValue)) return nullptr;
+    auto *value = static_cast<ScriptValue *>(lua_touserdata(L, index));
+    return value->mark == script_value_mark(value) ? value : nullptr;
+}
+
+// Null once the record is gone.
+inline void *ScriptAddress(const ScriptValue *value) {
+    return value->holder == ScriptValue::kEngine ? RefGet(value->ref) : value->address;
+}
+
+inline bool ScriptTypeIs(const ScriptType *type, const ScriptType *wanted) {
+    while (type && type != wanted) type = type->passes_as;
+    return type;
+}
+
+void script_push_record(lua_State *L, const ScriptType *type, const void *record); // nil for null
+void script_push_static(lua_State *L, const ScriptType *type, const void *record);
+// Gives the place of the copy's bytes.
+void *script_push_copy(lua_State *L, const ScriptType *type, size_t size);
+// A part of what the value at the index holds, which stays alive as long as the view.
+void script_push_view(lua_State *L, const ScriptType *type, void *part, int owner_index);
+
+template <class T> void ScriptPush(lua_State *L, T *record) {
+    script_push_record(L, &script_type<T>, record);
+}
+
+template <class T> void ScriptPushCopy(lua_State *L, const T &value) {
+    new (script_push_copy(L, &script_type<T>, sizeof(T))) T(value);
+}
+
+// The numeric member that a script read last: how an animation channel finds the field that a property path
+// names.
+struct ScriptLastMember {
+    enum Code : int32_t { kUnsigned8, kUnsigned16, kInt32, kFloat, kBool };
+
+    void *address = nullptr;
+    int32_t type = kInt32;
+    bool bindable = false; // it lies in a record of the engine's and may be written
+};
+
+extern ScriptLastMember lvm_last_member;

@@ -1,0 +1,194 @@
+#include "objs/bind/tuvo_bind.h"
+#include "objs/math/tuvo_types.h"
+
+#include <gtest/gtest.h>
+
+lua_State *fault_state;
+
+struct Lamp {
+    float power = 5;
+    uint8_t pass = 3;
+    uint32_t mask = 0;
+    bool lit = true;
+    char name[8] = "hall";
+    vec3 color = {1, 2, 3};
+    Lamp *next = nullptr;
+    int shape = 0;
+};
+
+struct _Lamps {};
+struct MicroTime {
+    uint64_t value = 0;
+};
+
+static void LampSetPower(Lamp *lamp, float power) { lamp->power = power * 2; }
+static bool LampJoin(Lamp *lamp, Lamp *next) {
+    lamp->next = next;
+    return next;
+}
+static vec3 LampsMix(vec3 a, vec3 b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
+static float LampsTake(float number, uint8_t index) { return number + index; }
+static int LampsOne(vec3) { return 1; }
+static int LampsTwo(vec3, float) { return 2; }
+static const char *LampsText(const char *text) { return text; }
+static bool LampsFlag(bool flag) { return flag; }
+static MicroTime LampsTime() { return {42}; }
+
+static const ScriptMember kVec3[] = {number("x", &vec3::x), number("y", &vec3::y), number("z", &vec3::z)};
+static const ScriptMember kLamp[] = {
+    number("power", &Lamp::power),
+    number("pass", &Lamp::pass),
+    flags("mask", &Lamp::mask),
+    number("lit", &Lamp::lit),
+    text("name", &Lamp::name),
+    view("color", &Lamp::color),
+    copy("tint", &Lamp::color, kReadOnly),
+    reference("next", &Lamp::next),
+    property("strength", "Strength", &Lamp::power, LampSetPower),
+    number("angle", &Lamp::shape).when([](const void *lamp) {
+        return static_cast<const Lamp *>(lamp)->shape == 1;
+    }),
+    method("Join", LampJoin),
+};
+static const ScriptMember kLamps[] = {
+    method("Mix", LampsMix),   method("Take", LampsTake), method("Pick", LampsOne),  method("Pick", LampsTwo),
+    method("Text", LampsText), method("Flag", LampsFlag), method("Time", LampsTime),
+};
+static Lamp *test_lamp;
+static const ScriptClass kClasses[] = {
+    script_class<vec3>("vec3", kVec3),
+    script_class<Lamp>("Lamp", kLamp),
+    script_class<_Lamps>("_Lamps", kLamps, kSingleton | kConstArguments),
+    script_class<MicroTime>("unsigned long", {}, kHeldOnly),
+};
+static const ScriptVariable kVariables[] = {
+    companion<_Lamps>("Lamps"),
+    {"Light", &script_type<Lamp>, []() -> const void * { return test_lamp; }},
+};
+static const ScriptConstant kState[] = {{"kStop", 0}, {"kPlay", 7}};
+static const ScriptGroup kGroups[] = {{"_kState", "State", kState}};
+static const ScriptMember kFunctions[] = {method("Join", LampJoin).named("LampJoin")};
+static const ScriptModule kMain = {
+    .name = "Main", .classes = kClasses, .groups = kGroups, .variables = kVariables};
+static const ScriptModule kOther = {.name = "Other", .functions = kFunctions};
+
+struct BindTest : testing::Test {
+    BindTest() : L(luaL_newstate()) {
+        luaL_openlibs(L);
+        test_lamp = &lamp;
+        const ScriptModule *modules[] = {&kMain, &kOther};
+        ScriptOpenModules(L, modules);
+    }
+    ~BindTest() override {
+        lua_close(L);
+        LvmInvalidate(&lamp);
+    }
+    // What the expression gives, or the error that it raises, as text.
+    std::string run(const std::string &code) {
+        std::string chunk = code.find("return") == std::string::npos ? "return " + code : code;
+        if (luaL_loadbuffer(L, chunk.data(), chunk.size(), "test") == 0) lua_pcall(L, 0, 1, 0);
+        lua_getglobal(L, "tostring");
+        lua_insert(L, -2);
+        lua_call(L, 1, 1);
+        std::string result = lua_tostring(L, -1);
+        lua_pop(L, 1);
+        return result;
+    }
+    lua_State *L;
+    Lamp lamp;
+};
+
+TEST_F(BindTest, MembersAndMethods) {
+    const std::pair<const char *, const char *> cases[] = {
+        {"Light.power", "5"},
+        {"Light.power = 0.5 return Light.power", "0.5"},
+        {"Light.pass = 257.9 return Light.pass", "1"},
+        {"Light.mask = 12 Light.mask = -4 return Light.mask", "8"},
+        {"Light.mask = 12 Light.mask = 0 return Light.mask", "0"},
+        {"Light.lit = 0 return Light.lit", "true"},
+        {"Light.name", "hall"},
+        {"Light.color.y = 9 return Light.color.y", "9"},
+        {"Light.tint.y = 1 return Light.tint.y", "9"},
+        {"Light.color = Lamps:Mix(Light.color, Light.tint) return Light.color.x", "2"},
+        {"Light.strength = 4 return Light.strength", "8"},
+        {"Light.angle = 3 return Light.angle", "nil"},
+        {"Light.unknown = 3 return Light.unknown", "nil"},
+        {"Light:Join(nil)", "false"},
+        {"Light:Join(Light)", "true"},
+        {"userdata_equals(Light.next, Light)", "true"},
+        {"Light == Main.Light", "false"},
+        {"userdata_type(Light)", "Lamp *"},
+        {"userdata_type(Lamps:Time())", "unsigned long *"},
+        {"getmetatable(Lamps:Time())", "nil"},
+        {"Lamps:Pick(Light.color)", "1"},
+        {"Lamps:Pick(Light.color, 1)", "2"},
+        {"Lamps.Text(nil, 5)", "5"},
+        {"Lamps:Text(nil)", "nil"},
+        {"Lamps:Flag(0)", "true"},
+        {"Main.State.kPlay", "7"},
+        {"Main.x = 5 return Main.x", "5"},
+        {"Other.Join(Light, nil)", "false"},
+        {"getmetatable(Light)['.get'].power(Light)", "8"},
+    };
+    for (auto [code, result] : cases) EXPECT_EQ(run(code), result) << code;
+}
+
+TEST_F(BindTest, ErrorsNameWhatIsWrong) {
+    const std::pair<const char *, const char *> cases[] = {
+        {"Lamps:Take(1)", "[string \"test\"]:1: 1: Error in _Lamps::Take expected 3..3 args, got 2"},
+        {"Lamps:Take('a', -1)", "1: Error in _Lamps::Take (arg 2), expected 'float const' got 'string'"},
+        {"Lamps:Take(1, -1)", "[string \"test\"]:1: number must not be negative"},
+        {"Lamps:Mix(Light.color, nil)", "1: Error in _Lamps::Mix (arg 3), expected 'vec3 const' got 'nil'"},
+        {"Lamps:Mix(Light.color, Light)", "1: Error in _Lamps_Mix (arg 3), expected 'vec3 *' got 'Lamp *'"},
+        {"Lamps.Take(Light, 1, 1)", "1: Error in _Lamps_Take (arg 1), expected '_Lamps *' got 'Lamp *'"},
+        {"Lamps:Mix(Light.color, io.stdout)",
+         "1: Error in _Lamps::Mix (arg 3), expected 'vec3 const' got 'userdata (unknown type)'"},
+        {"Lamps:Mix(newproxy(), Light.color)",
+         "1: Error in _Lamps::Mix (arg 2), expected 'vec3 const' got 'userdata (unknown type)'"},
+        {"Lamps:Pick(1)", "[string \"test\"]:1: Wrong arguments for overloaded function '_Lamps_Pick'\n"
+                          "  Possible C/C++ prototypes are:\n    _Lamps::Pick(vec3 const)\n"
+                          "    _Lamps::Pick(vec3 const,float const)\n"},
+        {"\nLight.power = 'x' return", "2: Error in Lamp::power (arg 2), expected 'float' got 'string'"},
+        {"Light.strength = {} return", "1: Error in Lamp::strength (arg 2), expected 'Strength' got 'table'"},
+        {"Light.color = Light return", "1: Error in Lamp_color_set (arg 2), expected 'vec3 *' got 'Lamp *'"},
+        {"Light.color = nil return", "1: Error in Lamp::color (arg 2), expected 'vec3 *' got 'nil'"},
+        {"Light.pass = -1 return", "number must not be negative"},
+        {"Light.name = 'x' return", "1: This variable is immutable"},
+        {"Main.State = 1 return", "1: This variable is immutable"},
+        {"Main.State.kPlay = 1 return", "1: This variable is immutable"},
+        {"Light.Join(nil, nil)", "1: Error in Lamp::Join (arg 1), expected 'Lamp *' got 'nil'"},
+        {"Other.Join(Light)", "[string \"test\"]:1: 1: Error in LampJoin expected 2..2 args, got 1"},
+        {"Other.Join(Light.color, nil)", "1: Error in Join (arg 1), expected 'Lamp *' got 'vec3 *'"},
+        {"getmetatable(Light).__index(io.stdout, 'power')",
+         "1: Error in Lamp::power (arg 1), expected 'Lamp *' got 'userdata (unknown type)'"},
+        {"Main.vec3()", "[string \"test\"]:1: attempt to call field 'vec3' (a table value)"},
+    };
+    for (auto [code, result] : cases) EXPECT_EQ(run(code), result) << code;
+}
+
+TEST_F(BindTest, FreedRecordsReadAsNilAndStayValues) {
+    run("light = Light color = Light.color return");
+    LvmInvalidate(&lamp);
+    EXPECT_EQ(run("userdata_type(light) .. userdata_type(color)"), "nilnil");
+    EXPECT_EQ(run("light.power"), "1: Error in Lamp::power (arg 1), expected 'Lamp *' got 'nil'");
+    EXPECT_EQ(run("color.x"), "1: Error in vec3::x (arg 1), expected 'vec3 *' got 'nil'");
+    EXPECT_EQ(run("userdata_equals(light, color)"), "true");
+    test_lamp = nullptr;
+    EXPECT_EQ(run("Main.Light"), "nil");
+}
+
+TEST_F(BindTest, TheLastReadMemberIsKnown) {
+    run("return Light.power");
+    EXPECT_EQ(lvm_last_member.address, &lamp.power);
+    EXPECT_EQ(lvm_last_member.type, ScriptLastMember::kFloat);
+    EXPECT_TRUE(lvm_last_member.bindable);
+    run("return Light.pass");
+    EXPECT_EQ(lvm_last_member.type, ScriptLastMember::kUnsigned8);
+    run("return Light.color.z");
+    EXPECT_EQ(lvm_last_member.address, &lamp.color.z);
+    EXPECT_TRUE(lvm_last_member.bindable);
+    run("return Light.tint.z"); // a copy dies with its script
+    EXPECT_FALSE(lvm_last_member.bindable);
+    run("return Main.State.kPlay");
+    EXPECT_FALSE(lvm_last_member.bindable);
+}
