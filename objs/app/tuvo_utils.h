@@ -8,9 +8,10 @@
 
 // What every named record begins with. The uid is its identity across saves; text joins the two as
 // "name@uid".
+inline constexpr size_t kNameLength = 31;
 struct Named {
     uint32_t uid = 0;
-    char name[32] = "";
+    char name[kNameLength + 1] = "";
 };
 
 // FNV-1a with a zero basis, each byte taken as signed: names, uids and profiler zones are all hashed with it.
@@ -41,7 +42,7 @@ template <size_t N> void utils_copy_text(char (&field)[N], std::string_view text
 template <class WantedIsTaken, class NameIsTaken>
 void utils_make_unique_name(char (&name)[32], const char *text, WantedIsTaken wanted_is_taken,
                             NameIsTaken name_is_taken);
-std::string utils_name_base(const char *text); // what the numbers are appended to
+std::string utils_numbered_name(std::string_view text, uint32_t number); // "Cube.001", 2 gives "Cube2"
 
 // Paths use '/'.
 std::string utils_normalize_path(std::string path, bool add_slash);
@@ -78,11 +79,14 @@ uint32_t utils_microseconds();
 template <class WantedIsTaken, class NameIsTaken>
 void utils_make_unique_name(char (&name)[32], const char *text, WantedIsTaken wanted_is_taken,
                             NameIsTaken name_is_taken) {
-    if (!text || std::string_view(text) == name) return;
-    std::string candidate = text;
+    if (!text) return;
+    std::string candidate = std::string(std::string_view(text).substr(0, kNameLength));
+    if (candidate == name) return;
     if (wanted_is_taken(candidate.c_str())) {
-        std::string base = utils_name_base(text);
-        for (uint32_t i = 0; candidate = base + std::to_string(i), name_is_taken(candidate.c_str()); ++i) {}
+        uint32_t number = 0;
+        do {
+            candidate = utils_numbered_name(text, number++);
+        } while (name_is_taken(candidate.c_str()));
     }
     utils_copy_text(name, candidate);
 }

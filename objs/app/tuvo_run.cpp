@@ -1,0 +1,3 @@
+#include "objs/app/tuvo_run.h"
+
+AppRun app_run;

@@ -1,0 +1,301 @@
+#include "objs/app/tuvo_utils.h"
+
+#include "objs/platform/tuvo_platform.h"
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+
+namespace fs = std::filesystem;
+
+uint32_t UtilsKeyUid(const char *key) { return key ? uint32_t(strtoll(key, nullptr, 10)) : 0; }
+
+std::string UtilsGetUID() {
+    uint8_t bytes[16];
+    if (!platform_random(bytes, sizeof bytes)) {
+        puts("system failed to generate random data.");
+        exit(EXIT_FAILURE);
+    }
+    bytes[6] = (bytes[6] & 0x0F) | 0x40; // version 4 of the UUID
+    bytes[8] = (bytes[8] & 0x3F) | 0x80; // and its variant
+    std::string text;
+    for (int i = 0; i < 12; ++i) {
+        text += "0123456789abcdef"[bytes[i] >> 4];
+        text += "0123456789abcdef"[bytes[i] & 15];
+    }
+    return text;
+}
+
+uint32_t UtilsNewUid() { return UtilsHash(UtilsGetUID()); }
+
+void utils_parse_name_uid(Named *record, const char *text) {
+    const char *at = text ? strchr(text, '@') : nullptr;
+    record->uid = at ? UtilsKeyUid(at + 1) : UtilsNewUid();
+    utils_copy_text(record->name,
+                    at ? std::string_view(text, at - text) : std::string_view(text ? text : ""));
+}
+
+void utils_copy_text(char *field, size_t size, std::string_view text) {
+    if (size == 0) return;
+    size_t length = std::min(text.size(), size - 1);
+    memmove(field, text.data(), length);
+    field[length] = 0;
+}
+
+std::string utils_numbered_name(std::string_view text, uint32_t number) {
+    std::string_view base = text.substr(0, 27);
+    size_t last = base.find_last_not_of("0123456789-.");
+    if (last != base.npos) base = base.substr(0, last + 1);
+    std::string digits = std::to_string(number);
+    return std::string(base.substr(0, kNameLength - digits.size())) + digits;
+}
+
+std::string utils_normalize_path(std::string path, bool add_slash) {
+    for (char &c : path) {
+        if (c == '\\') c = '/';
+    }
+    if (add_slash && !path.empty() && path.back() != '/') path += '/';
+    return path;
+}
+
+std::string_view utils_get_filename(std::string_view path) { return path.substr(path.rfind('/') + 1); }
+std::string_view utils_get_directory(std::string_view path) { return path.substr(0, path.rfind('/') + 1); }
+
+// Where the extension begins, with its dot; the path's end when it has none.
+static size_t extension_start(std::string_view path) {
+    size_t dot = utils_get_filename(path).rfind('.');
+    return dot == path.npos ? path.size() : utils_get_directory(path).size() + dot;
+}
+
+std::string utils_get_extension(std::string_view path, bool upper) {
+    std::string extension(path.substr(std::min(extension_start(path) + 1, path.size())));
+    if (upper) {
+        for (char &c : extension) {
+            if (c >= 'a' && c <= 'z') c -= 'a' - 'A';
+        }
+    }
+    return extension;
+}
+
+static bool has_drive(std::string_view path) { return path.size() > 1 && path[1] == ':'; }
+
+bool utils_relative_path(std::string *out, std::string_view path, std::string_view base) {
+    *out = path;
+    if (has_drive(path) && has_drive(base) && path[0] == base[0]) {
+        path.remove_prefix(2);
+        base.remove_prefix(2);
+    }
+    if (!path.starts_with('/')) return true;
+    if (!base.starts_with('/')) {
+        errno = EINVAL;
+        return false;
+    }
+    size_t same = std::mismatch(path.begin(), path.end(), base.begin(), base.end()).first - path.begin();
+    std::string_view path_rest = path.substr(same), base_rest = base.substr(same);
+    if ((path_rest.empty() || path_rest == "/") && (base_rest.empty() || base_rest == "/")) {
+        *out = path.back() == '/' ? "./" : ".";
+        return true;
+    }
+    bool whole_component = (path_rest.empty() && base_rest.starts_with('/')) ||
+                           (path_rest.starts_with('/') && base_rest.empty());
+    size_t branch = whole_component ? same : path.rfind('/', same - 1);
+    out->clear();
+    for (size_t i = branch; i + 1 < base.size(); ++i) {
+        if (base[i] == '/') *out += "../";
+    }
+    if (branch < path.size()) {
+        *out += path.substr(branch + 1);
+    } else {
+        out->pop_back();
+    }
+    return true;
+}
+
+bool UtilsIsDir(const char *path) {
+    std::error_code error;
+    return path && fs::is_directory(path, error);
+}
+
+bool UtilsIsFile(const char *path) {
+    std::error_code error;
+    return path && fs::is_regular_file(path, error) && fs::file_size(path, error) != 0 && !error;
+}
+
+bool UtilsMakeDir(std::string_view path, bool absolute) {
+    std::string_view folders = utils_get_directory(path);
+    std::string built = absolute && folders.starts_with('/') ? "/" : "";
+    bool made = false;
+    while (!folders.empty()) {
+        size_t slash = folders.find('/');
+        if (slash != 0) {
+            built += folders.substr(0, slash + 1);
+            std::error_code error;
+            made = fs::create_directory(built, error);
+        }
+        folders.remove_prefix(slash + 1);
+    }
+    return made;
+}
+
+void utils_remove_tree(const std::string &folder, bool remove_self) {
+    std::error_code error;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+        std::string name = entry->path().filename();
+        fs::file_type type = entry->symlink_status(error).type();
+        bool hidden = name[0] == '.' && !(name[1] >= '0' && name[1] <= '9');
+        if (type == fs::file_type::directory && !hidden) {
+            utils_remove_tree(folder + name + '/', true);
+        } else if (type == fs::file_type::symlink || (type == fs::file_type::regular && name.size() > 2)) {
+            fs::remove(entry->path(), error);
+        }
+    }
+    if (remove_self) fs::remove(folder, error);
+}
+
+static FILE *open_regular_file(const char *path) {
+    std::error_code error;
+    return path && fs::is_regular_file(path, error) ? fopen(path, "rb") : nullptr;
+}
+
+bool UtilsReadFile(const char *path, std::string *content) {
+    FILE *file = open_regular_file(path);
+    if (!file) return false;
+    std::error_code error;
+    uintmax_t size = fs::file_size(path, error);
+    content->resize(error ? 0 : size);
+    content->resize(fread(content->data(), 1, content->size(), file));
+    bool read = !error && !ferror(file);
+    fclose(file);
+    return read;
+}
+
+static fs::path follow_links(fs::path path) {
+    std::error_code error;
+    for (int links = 0; links < 40 && fs::is_symlink(path, error); ++links) {
+        path = path.parent_path() / fs::read_symlink(path, error);
+    }
+    return path;
+}
+
+// The new content grows beside the old file and takes its place when it is complete.
+template <class Write> static bool replace_file(const char *path, Write write) {
+    std::error_code error;
+    fs::path target = follow_links(path);
+    fs::file_status old = fs::status(target, error);
+    if (fs::exists(old)) {
+        FILE *writable = fs::is_regular_file(old) ? fopen(target.c_str(), "r+b") : nullptr;
+        if (!writable) return false;
+        fclose(writable);
+    }
+    fs::path temporary = target.parent_path() / (".~" + UtilsGetUID());
+    FILE *file = fopen(temporary.c_str(), "wbx");
+    if (!file) return false;
+    error.clear();
+    if (fs::exists(old)) fs::permissions(temporary, old.permissions(), error);
+    bool written = !error && write(file);
+    written = fclose(file) == 0 && written;
+    if (written) fs::rename(temporary, target, error);
+    if (written && !error) return true;
+    fs::remove(temporary, error);
+    return false;
+}
+
+bool UtilsWriteFile(const char *path, const void *data, size_t size) {
+    return replace_file(path, [&](FILE *file) { return fwrite(data, 1, size, file) == size; });
+}
+
+static bool copy_content(FILE *from, FILE *to) {
+    char chunk[65536];
+    while (size_t size = fread(chunk, 1, sizeof chunk, from)) {
+        if (fwrite(chunk, 1, size, to) != size) return false;
+    }
+    return !ferror(from);
+}
+
+bool UtilsFileCopy(const char *source, const char *destination) {
+    FILE *from = open_regular_file(source);
+    if (!from) return false;
+    std::error_code error;
+    bool copied = destination && !fs::equivalent(source, destination, error) &&
+                  replace_file(destination, [&](FILE *to) { return copy_content(from, to); });
+    fclose(from);
+    return copied;
+}
+
+int UtilsBinaryToHeader(const char *path) {
+    std::string data;
+    if (!UtilsReadFile(path, &data)) return -1;
+    std::string stem(path, extension_start(path)), header = stem + ".h";
+    std::error_code error;
+    if (fs::equivalent(path, header, error)) return -2;
+
+    std::string text = "static const unsigned char " + std::string(utils_get_filename(stem)) + "[ " +
+                       std::to_string(data.size()) + " ] = {\n";
+    text.reserve(text.size() + data.size() * 5 + data.size() / 16 + 2);
+    for (size_t i = 0; i < data.size(); ++i) {
+        char number[8];
+        snprintf(number, sizeof number, "%3d", uint8_t(data[i]));
+        text += number;
+        if (i + 1 < data.size()) text += ", ";
+        if (i % 16 == 15) text += '\n';
+    }
+    text += "};";
+    return UtilsWriteFile(header.c_str(), text.data(), text.size()) ? 0 : -2;
+}
+
+std::string UtilsGetUser() {
+    const char *home = getenv("HOME");
+    return utils_normalize_path(home ? home : platform_user_folder(), true);
+}
+
+std::string UtilsGetHome(std::string_view program_path) {
+    std::string_view program = utils_get_filename(program_path);
+    std::string home = UtilsGetUser() + '.' + std::string(program.substr(0, program.rfind('.'))) + '/';
+    if (!UtilsIsDir(home.c_str())) UtilsMakeDir(home, true);
+    return home;
+}
+
+std::string UtilsGetExtern(std::string_view package_path) {
+    return std::string(utils_get_directory(package_path)) + "extern/";
+}
+
+std::string utils_escape_bytes(std::string_view data) {
+    static constexpr auto kEscapes = [] {
+        std::array<std::array<char, 4>, 256> escapes = {};
+        for (int i = 0; i < 256; ++i) {
+            escapes[i] = {'\\', char('0' + i / 100), char('0' + i / 10 % 10), char('0' + i % 10)};
+        }
+        return escapes;
+    }();
+    std::string text(data.size() * 4, 0);
+    char *out = text.data();
+    for (char c : data) {
+        memcpy(out, &kEscapes[uint8_t(c)], 4);
+        out += 4;
+    }
+    return text;
+}
+
+bool utils_match_any(const char *pattern, const char *text) {
+    std::string_view rest = pattern, searched = text;
+    if (rest.find('|') == rest.npos) return searched.find(rest) != searched.npos;
+    while (!rest.empty()) {
+        std::string_view alternative = rest.substr(0, rest.find('|'));
+        if (!alternative.empty() && searched.find(alternative) != searched.npos) return true;
+        rest.remove_prefix(std::min(alternative.size() + 1, rest.size()));
+    }
+    return false;
+}
+
+template <class Unit> static uint32_t wall_clock() {
+    return uint32_t(
+        std::chrono::duration_cast<Unit>(std::chrono::system_clock::now().time_since_epoch()).count());
+}
+
+uint32_t utils_milliseconds() { return wall_clock<std::chrono::milliseconds>(); }
+uint32_t utils_microseconds() { return wall_clock<std::chrono::microseconds>(); }

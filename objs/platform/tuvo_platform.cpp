@@ -1,0 +1,26 @@
+#include "objs/platform/tuvo_platform.h"
+
+#include <cstdio>
+#include <pwd.h>
+#include <sys/random.h>
+#include <unistd.h>
+
+bool platform_random(void *bytes, size_t size) { return getrandom(bytes, size, 0) == ssize_t(size); }
+
+std::string platform_user_folder() {
+    const passwd *user = getpwuid(getuid());
+    return user && user->pw_dir ? user->pw_dir : "";
+}
+
+static uint64_t process_status(const char *format) {
+    FILE *status = fopen("/proc/self/status", "r");
+    if (!status) return 0;
+    char line[256];
+    unsigned long long kilobytes = 0;
+    while (fgets(line, sizeof line, status) && sscanf(line, format, &kilobytes) != 1) {}
+    fclose(status);
+    return uint64_t(kilobytes) * 1024;
+}
+
+uint64_t platform_memory() { return process_status("VmRSS: %llu"); }
+uint64_t platform_memory_peak() { return process_status("VmHWM: %llu"); }

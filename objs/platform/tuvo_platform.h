@@ -1,0 +1,12 @@
+// What differs from one operating system to the next, and nothing else. This is the side for Linux.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+
+bool platform_random(void *bytes, size_t size); // from the system's secure generator
+std::string platform_user_folder();             // of the user who runs the process; empty when unknown
+
+uint64_t platform_memory();      // bytes of the process that are in RAM
+uint64_t platform_memory_peak(); // their highest count so far
