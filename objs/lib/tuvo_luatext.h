@@ -1,7 +1,7 @@
 // Writes the Lua text that rebuilds records when it is run. Whatever a name, a text or a number holds, the
 // text loads again and means the same.
 //
-//     LuaTextLocal(&text, "thr", "hdl:AddThread(%q)", thread_name);
+//     LuaTextLocal(&text, "thr", "hdl:AddThread(%q)", thread); // local thr=hdl:AddThread("Main@1234")
 //     LuaTextPrint(&text, "thr.enabled=%b\n", thread->enabled);
 #pragma once
 
@@ -17,37 +17,90 @@ struct LuaText {
     std::vector<std::string> locals; // names that the text has declared; Lua allows 200 a chunk
 };
 
-struct LuaValue {
-    enum Kind { kSigned, kUnsigned, kNumber, kText } kind;
-    int64_t integer = 0;
-    double number = 0;
-    std::string_view text;
+enum LuaValueKind { kLuaSigned, kLuaUnsigned, kLuaNumber, kLuaText, kLuaRecord };
 
-    template <class T> LuaValue(T value) {
-        if constexpr (std::is_convertible_v<T, std::string_view>) {
-            kind = kText, text = value;
-        } else if constexpr (std::is_floating_point_v<T>) {
-            kind = kNumber, number = value;
-        } else {
-            kind = std::is_signed_v<T> ? kSigned : kUnsigned, integer = int64_t(value);
-        }
+template <class T> constexpr LuaValueKind luatext_kind() {
+    if constexpr (std::is_convertible_v<T, std::string_view>)
+        return kLuaText;
+    else if constexpr (std::is_floating_point_v<T>)
+        return kLuaNumber;
+    else if constexpr (std::is_enum_v<T>)
+        return luatext_kind<std::underlying_type_t<T>>();
+    else if constexpr (std::is_integral_v<T>)
+        return std::is_signed_v<T> ? kLuaSigned : kLuaUnsigned;
+    else
+        return kLuaRecord;
+}
+
+struct LuaValue {
+    LuaValueKind kind;
+    int64_t integer = 0; // the uid of a record
+    double number = 0;
+    std::string_view text; // the name of a record
+
+    template <class T> LuaValue(const T &value) : kind(luatext_kind<T>()) {
+        if constexpr (luatext_kind<T>() == kLuaText)
+            text = value;
+        else if constexpr (luatext_kind<T>() == kLuaNumber)
+            number = value;
+        else if constexpr (luatext_kind<T>() == kLuaRecord)
+            integer = value->uid, text = value->name;
+        else
+            integer = int64_t(value);
     }
 };
 
-// %d and %u integers, %f a float with six decimals, %b a flag as true or false, %s text as it stands, %q text
-// as a quoted Lua string.
-void luatext_print(LuaText *text, std::string_view format, const LuaValue *values, size_t count);
+void luatext_format_does_not_match_the_values();
 
-template <class... Values> void LuaTextPrint(LuaText *text, std::string_view format, Values... values) {
-    const LuaValue list[] = {LuaValue(0), LuaValue(values)...};
-    luatext_print(text, format, list + 1, sizeof...(values));
+// A format that the compiler has checked against the values:
+//   %d %u      an integer, written with the sign that its type gives it
+//   %f %.2f    a float, with six decimals or with as many as the digit says
+//   %b         a flag as true or false
+//   %s         text as it stands
+//   %q         text as a quoted Lua string; for a pointer to a named record that is its "name@uid"
+template <class... Values> struct LuaFormat {
+    std::string_view text;
+
+    consteval LuaFormat(const char *format) : text(format) {
+        constexpr LuaValueKind kinds[] = {luatext_kind<Values>()..., kLuaSigned};
+        size_t count = 0;
+        for (const char *c = format; *c; ++c) {
+            if (*c != '%') continue;
+            ++c;
+            bool matches = count < sizeof...(Values);
+            LuaValueKind kind = kinds[matches ? count : 0];
+            if (*c == '.' && c[1] >= '0' && c[1] <= '9' && c[2] == 'f') c += 2;
+            if (*c == 'd' || *c == 'u' || *c == 'b')
+                matches &= kind == kLuaSigned || kind == kLuaUnsigned;
+            else if (*c == 'f')
+                matches &= kind == kLuaNumber;
+            else if (*c == 's')
+                matches &= kind == kLuaText;
+            else if (*c == 'q')
+                matches &= kind == kLuaText || kind == kLuaRecord;
+            else
+                matches = false;
+            if (!matches) luatext_format_does_not_match_the_values();
+            ++count;
+        }
+        if (count != sizeof...(Values)) luatext_format_does_not_match_the_values();
+    }
+};
+
+void luatext_print(LuaText *text, std::string_view format, const LuaValue *values);
+
+template <class... Values>
+void LuaTextPrint(LuaText *text, std::type_identity_t<LuaFormat<Values...>> format, const Values &...values) {
+    const LuaValue list[] = {LuaValue(values)..., LuaValue(0)};
+    luatext_print(text, format.text, list);
 }
 
 // Assigns to a variable, with "local" the first time its name is used.
-void luatext_local(LuaText *text, const char *variable);
+void luatext_local(LuaText *text, std::string_view variable);
 
-template <class... Values>
-void LuaTextLocal(LuaText *text, const char *variable, std::string_view format, Values... values) {
+template <class... Values> void LuaTextLocal(LuaText *text, std::string_view variable,
+                                             std::type_identity_t<LuaFormat<Values...>> format,
+                                             const Values &...values) {
     luatext_local(text, variable);
     LuaTextPrint(text, format, values...);
     LuaTextPrint(text, "\n");

@@ -3,6 +3,7 @@
 // size. The record belongs to whoever embeds it; the buffer belongs to the Stream.
 #pragma once
 
+#include <cstdarg>
 #include <cstddef>
 #include <cstdint>
 #include <string_view>
@@ -23,12 +24,14 @@ inline std::string_view StreamView(const Stream &stream) {
     return {stream.data ? stream.data : "", stream.size};
 }
 
-// What would need more than 32 bits of length is refused, and the Stream stays as it was.
-void StreamSetData(Stream *stream, std::string_view data); // the cursor goes to the start
-void StreamAlloc(Stream *stream, uint32_t size);
-void StreamAppend(Stream *stream, std::string_view data); // the cursor goes to the end
-// Writes at the cursor and cuts off what followed it; gives the new size.
+// What would need more than 32 bits of length or finds no memory is refused, and the Stream stays as it was.
+bool StreamSetData(Stream *stream, std::string_view data); // the cursor goes to the start
+bool StreamAlloc(Stream *stream, uint32_t size);           // the bytes are whatever the buffer held
+bool StreamAppend(Stream *stream, std::string_view data);  // the cursor goes to the end
+// Writes at the cursor and cuts off what followed it; gives the new size. Numbers are written as in the C
+// locale.
 uint32_t StreamPrintf(Stream *stream, const char *format, ...) __attribute__((format(printf, 2, 3)));
+uint32_t StreamPrintfList(Stream *stream, const char *format, va_list values);
 uint32_t StreamPrintfReplace(Stream *stream, const char *format, ...) __attribute__((format(printf, 2, 3)));
 bool StreamInsert(Stream *stream, std::string_view data, uint32_t offset);
 uint32_t StreamReplace(Stream *stream, std::string_view search, std::string_view replacement, bool all,

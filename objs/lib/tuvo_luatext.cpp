@@ -1,0 +1,88 @@
+#include "objs/lib/tuvo_luatext.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+static void append_number(std::string *line, double number, int decimals) {
+    if (std::isnan(number)) {
+        *line += "(0/0)";
+    } else if (std::isinf(number)) {
+        *line += number > 0 ? "(1/0)" : "(-1/0)";
+    } else {
+        char digits[336]; // the largest double has 309 before its point
+        char *end = std::to_chars(digits, std::end(digits), number, std::chars_format::fixed, decimals).ptr;
+        line->append(digits, end);
+    }
+}
+
+static void append_escaped(std::string *line, std::string_view text) {
+    for (char c : text) {
+        switch (c) {
+        case '"':
+            *line += "\\\"";
+            break;
+        case '\\':
+            *line += "\\\\";
+            break;
+        case '\n':
+            *line += "\\n";
+            break;
+        case '\r':
+            *line += "\\r";
+            break;
+        case '\0':
+            *line += "\\000";
+            break;
+        default:
+            *line += c;
+        }
+    }
+}
+
+static void append_quoted(std::string *line, const LuaValue &value) {
+    *line += '"';
+    append_escaped(line, value.text);
+    if (value.kind == kLuaRecord) *line += '@' + std::to_string(value.integer);
+    *line += '"';
+}
+
+void luatext_print(LuaText *text, std::string_view format, const LuaValue *values) {
+    std::string line;
+    for (size_t place; (place = format.find('%')) != format.npos; ++values) {
+        line += format.substr(0, place++);
+        int decimals = 6;
+        if (format[place] == '.') {
+            decimals = format[place + 1] - '0';
+            place += 2;
+        }
+        switch (format[place]) {
+        case 'f':
+            append_number(&line, values->number, decimals);
+            break;
+        case 'b':
+            line += values->integer ? "true" : "false";
+            break;
+        case 's':
+            line += values->text;
+            break;
+        case 'q':
+            append_quoted(&line, *values);
+            break;
+        default:
+            line += values->kind == kLuaSigned ? std::to_string(values->integer)
+                                               : std::to_string(uint64_t(values->integer));
+        }
+        format.remove_prefix(place + 1);
+    }
+    line += format;
+    StreamAppend(text->out, line);
+}
+
+void luatext_local(LuaText *text, std::string_view variable) {
+    if (std::find(text->locals.begin(), text->locals.end(), variable) == text->locals.end()) {
+        text->locals.emplace_back(variable);
+        LuaTextPrint(text, "local ");
+    }
+    LuaTextPrint(text, "%s=", variable);
+}
