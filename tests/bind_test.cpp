@@ -1,9 +1,8 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/math/tuvo_types.h"
+#include "tests/script.h"
 
 #include <gtest/gtest.h>
-
-lua_State *fault_state;
 
 struct Lamp {
     float power = 5;
@@ -14,6 +13,10 @@ struct Lamp {
     vec3 color = {1, 2, 3};
     Lamp *next = nullptr;
     int shape = 0;
+};
+
+struct Box {
+    vec3 corner = {4, 5, 6};
 };
 
 struct _Lamps {};
@@ -32,6 +35,7 @@ static int LampsOne(vec3) { return 1; }
 static int LampsTwo(vec3, float) { return 2; }
 static const char *LampsText(const char *text) { return text; }
 static bool LampsFlag(bool flag) { return flag; }
+static Box LampsBox() { return {}; }
 static MicroTime LampsTime() { return {42}; }
 
 static const ScriptMember kVec3[] = {number("x", &vec3::x), number("y", &vec3::y), number("z", &vec3::z)};
@@ -50,13 +54,15 @@ static const ScriptMember kLamp[] = {
     }),
     method("Join", LampJoin),
 };
+static const ScriptMember kBox[] = {view("corner", &Box::corner)};
 static const ScriptMember kLamps[] = {
-    method("Mix", LampsMix),   method("Take", LampsTake), method("Pick", LampsOne),  method("Pick", LampsTwo),
-    method("Text", LampsText), method("Flag", LampsFlag), method("Time", LampsTime),
+    method("Box", LampsBox),  method("Mix", LampsMix),   method("Take", LampsTake), method("Pick", LampsOne),
+    method("Pick", LampsTwo), method("Text", LampsText), method("Flag", LampsFlag), method("Time", LampsTime),
 };
-static Lamp *test_lamp;
+static Lamp lamp, *test_lamp;
 static const ScriptClass kClasses[] = {
     script_class<vec3>("vec3", kVec3),
+    script_class<Box>("Box", kBox),
     script_class<Lamp>("Lamp", kLamp),
     script_class<_Lamps>("_Lamps", kLamps, kSingleton | kConstArguments),
     script_class<MicroTime>("unsigned long", {}, kHeldOnly),
@@ -72,30 +78,11 @@ static const ScriptModule kMain = {
     .name = "Main", .classes = kClasses, .groups = kGroups, .variables = kVariables};
 static const ScriptModule kOther = {.name = "Other", .functions = kFunctions};
 
-struct BindTest : testing::Test {
-    BindTest() : L(luaL_newstate()) {
-        luaL_openlibs(L);
-        test_lamp = &lamp;
-        const ScriptModule *modules[] = {&kMain, &kOther};
-        ScriptOpenModules(L, modules);
-    }
-    ~BindTest() override {
-        lua_close(L);
-        LvmInvalidate(&lamp);
-    }
-    // What the expression gives, or the error that it raises, as text.
-    std::string run(const std::string &code) {
-        std::string chunk = code.find("return") == std::string::npos ? "return " + code : code;
-        if (luaL_loadbuffer(L, chunk.data(), chunk.size(), "test") == 0) lua_pcall(L, 0, 1, 0);
-        lua_getglobal(L, "tostring");
-        lua_insert(L, -2);
-        lua_call(L, 1, 1);
-        std::string result = lua_tostring(L, -1);
-        lua_pop(L, 1);
-        return result;
-    }
-    lua_State *L;
-    Lamp lamp;
+static const ScriptModule *const kModules[] = {&kMain, &kOther};
+
+struct BindTest : testing::Test, ScriptState {
+    BindTest() : ScriptState((lamp = Lamp(), test_lamp = &lamp, kModules)) {}
+    ~BindTest() override { LvmInvalidate(&lamp); }
 };
 
 TEST_F(BindTest, MembersAndMethods) {
@@ -175,6 +162,11 @@ TEST_F(BindTest, FreedRecordsReadAsNilAndStayValues) {
     EXPECT_EQ(run("userdata_equals(light, color)"), "true");
     test_lamp = nullptr;
     EXPECT_EQ(run("Main.Light"), "nil");
+}
+
+TEST_F(BindTest, AViewKeepsTheCopyThatItIsAPartOf) {
+    EXPECT_EQ(run("corner = Lamps:Box().corner collectgarbage() corner.x = 8 return corner.x + corner.y"),
+              "13");
 }
 
 TEST_F(BindTest, TheLastReadMemberIsKnown) {

@@ -206,7 +206,7 @@ template <class Write> static bool replace_file(const char *path, Write write) {
 }
 
 bool UtilsWriteFile(const char *path, const void *data, size_t size) {
-    return replace_file(path, [&](FILE *file) { return fwrite(data, 1, size, file) == size; });
+    return path && replace_file(path, [&](FILE *file) { return fwrite(data, 1, size, file) == size; });
 }
 
 static bool copy_content(FILE *from, FILE *to) {

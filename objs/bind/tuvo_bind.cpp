@@ -139,6 +139,7 @@ static std::vector<ExpectedArgument> expected_arguments(const ScriptMethod *meth
     if (method->use != ScriptMethod::kGet) {
         for (const ScriptArgument &argument : row.arguments) list.push_back({argument, ""});
     }
+    if (method->use == ScriptMethod::kCall && method->owner) list[0].argument = receiver_of(*method->owner);
 
     bool is_const =
         method->owner && method->owner->options & kConstArguments && method->use == ScriptMethod::kCall;

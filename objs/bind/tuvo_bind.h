@@ -371,12 +371,12 @@ template <class Result, class... Arguments, size_t... I>
 int script_call(lua_State *L, const ScriptMethod *method, std::index_sequence<I...>) {
     int skipped = method->skipped;
     [[maybe_unused]] uint32_t options = method->owner ? method->owner->options : 0;
-    std::tuple<std::remove_cvref_t<Arguments>...> values;
-    bool fits = lua_gettop(L) == int(sizeof...(Arguments)) + skipped &&
-                (ScriptPass<std::remove_cvref_t<Arguments>>::take(L, int(I) + 1 + skipped, options,
-                                                                  &std::get<I>(values)) &&
-                 ...) &&
-                script_receiver_fits(L, method);
+    std::tuple<ScriptSlot<Arguments>...> values;
+    bool fits =
+        lua_gettop(L) == int(sizeof...(Arguments)) + skipped &&
+        (ScriptPass<ScriptSlot<Arguments>>::take(L, int(I) + 1 + skipped, options, &std::get<I>(values)) &&
+         ...) &&
+        script_receiver_fits(L, method);
     if (!fits) script_refuse(L, method);
     auto function = reinterpret_cast<Result (*)(Arguments...)>(method->row->setter);
     if constexpr (std::is_void_v<Result>) {

@@ -165,6 +165,31 @@ template <class T> struct ScriptPass<std::vector<T>> {
     }
 };
 
+// A const T & reads the script's value where it lies; everything else is taken by value.
+template <class T> struct ScriptInPlace {
+    const T *place = nullptr;
+    operator const T &() const { return *place; }
+};
+
+template <class T> struct ScriptPass<ScriptInPlace<T>> {
+    static constexpr ScriptArgument kArgument = ScriptPass<T>::kArgument;
+
+    static bool take(lua_State *L, int index, uint32_t, ScriptInPlace<T> *out) {
+        const ScriptValue *value = ScriptGetValue(L, index);
+        if (!value || !ScriptTypeIs(value->type, &script_type<T>)) return false;
+        out->place = static_cast<const T *>(ScriptAddress(value));
+        return out->place;
+    }
+};
+
+template <class Argument> struct script_slot { using type = std::remove_cvref_t<Argument>; };
+template <class T>
+requires std::is_class_v<T>
+struct script_slot<const T &> {
+    using type = ScriptInPlace<T>;
+};
+template <class Argument> using ScriptSlot = typename script_slot<Argument>::type;
+
 template <class... Arguments> std::span<const ScriptArgument> script_arguments() {
     if constexpr (sizeof...(Arguments) == 0) {
         return {};

@@ -187,7 +187,7 @@ uint32_t StreamGetLineCount(const Stream &stream) {
 }
 
 bool StreamLoad(Stream *stream, const char *path) {
-    utils_copy_text(stream->name, utils_get_filename(path));
+    utils_copy_text(stream->name, path ? utils_get_filename(path) : "");
     std::string content;
     if (UtilsReadFile(path, &content) && !content.empty() && StreamSetData(stream, content)) return true;
     StreamClear(stream);

@@ -1,0 +1,2 @@
+#include "objs/lvm/tuvo_fault.h"
+lua_State *fault_state;

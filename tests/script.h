@@ -1,0 +1,31 @@
+// A Lua state with script modules open, for tests of what scripts see.
+#pragma once
+
+#include "wrap/tuvo_modules.h"
+
+#include <string>
+
+struct ScriptState {
+    explicit ScriptState(std::span<const ScriptModule *const> modules = ScriptModules())
+        : L(luaL_newstate()) {
+        luaL_openlibs(L);
+        ScriptOpenModules(L, modules);
+    }
+    ~ScriptState() { lua_close(L); }
+    ScriptState(const ScriptState &) = delete;
+    ScriptState &operator=(const ScriptState &) = delete;
+
+    // What the code gives, or the error that it raises, as text. Without a "return" it is an expression.
+    std::string run(const std::string &code) {
+        std::string chunk = code.find("return") == std::string::npos ? "return " + code : code;
+        if (luaL_loadbuffer(L, chunk.data(), chunk.size(), "test") == 0) lua_pcall(L, 0, 1, 0);
+        lua_getglobal(L, "tostring");
+        lua_insert(L, -2);
+        lua_call(L, 1, 1);
+        std::string result = lua_tostring(L, -1);
+        lua_pop(L, 1);
+        return result;
+    }
+
+    lua_State *L;
+};

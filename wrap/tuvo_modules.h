@@ -1,0 +1,6 @@
+// The script modules, in the order in which they open. The main module comes first; several tables add to it.
+#pragma once
+
+#include "objs/bind/tuvo_bind.h"
+
+std::span<const ScriptModule *const> ScriptModules();
