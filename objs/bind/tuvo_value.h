@@ -25,32 +25,30 @@ template <class T> inline ScriptType script_type;
 
 // The payload of a Lua userdata. A copy's bytes lie right behind it.
 struct ScriptValue {
-    enum Holder : int32_t {
+    enum Holder : uint32_t {
         kEngine, // a record that may be freed: asked for its address at every use
         kStatic, // memory that lives as long as the process
         kCopy,   // the script's own
         kView,   // a part of a script's own copy, which the value's environment keeps alive
     };
 
-    uintptr_t mark; // tells our values from any other userdata, with or without a metatable
+    uint32_t mark; // tells our values from any other userdata, with or without a metatable
+    Holder holder;
     const ScriptType *type;
     union {
         Ref ref;
         void *address;
     };
-    Holder holder;
 };
 
-inline char script_mark; // only its address matters
-
-inline uintptr_t script_value_mark(const ScriptValue *value) {
-    return uintptr_t(&script_mark) ^ uintptr_t(value);
+inline uint32_t script_value_mark(const ScriptValue *value) {
+    return uint32_t((uintptr_t(value) * 0x9E3779B97F4A7C15ull) >> 32);
 }
 
 // Null for anything that isn't one of ours.
 inline ScriptValue *ScriptGetValue(lua_State *L, int index) {
-    if (lua_type(L, index) != LUA_TUSERDATA || lua_objlen(L, index) < sizeof(ScriptValue)) return nullptr;
     auto *value = static_cast<ScriptValue *>(lua_touserdata(L, index));
+    if (!value || lua_objlen(L, index) < sizeof(ScriptValue)) return nullptr; // a light one has no length
     return value->mark == script_value_mark(value) ? value : nullptr;
 }
 

@@ -1,0 +1,5 @@
+%module swiglamp
+%{
+#include "bench/swig/lamp.h"
+%}
+%include "lamp.h"
