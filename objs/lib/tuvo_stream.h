@@ -31,7 +31,8 @@ bool StreamAppend(Stream *stream, std::string_view data);  // the cursor goes to
 // Writes at the cursor and cuts off what followed it; gives the new size. Numbers are written as in the C
 // locale.
 uint32_t StreamPrintf(Stream *stream, const char *format, ...) __attribute__((format(printf, 2, 3)));
-uint32_t StreamPrintfList(Stream *stream, const char *format, va_list values);
+uint32_t StreamVPrintf(Stream *stream, const char *format, va_list values)
+    __attribute__((format(printf, 2, 0)));
 uint32_t StreamPrintfReplace(Stream *stream, const char *format, ...) __attribute__((format(printf, 2, 3)));
 bool StreamInsert(Stream *stream, std::string_view data, uint32_t offset);
 uint32_t StreamReplace(Stream *stream, std::string_view search, std::string_view replacement, bool all,
