@@ -53,7 +53,8 @@ TEST_F(LuaTextTest, WritesWhatTheFormatSays) {
 TEST_F(LuaTextTest, AnyTextInQuotesComesBack) {
     std::string every;
     for (int c = 0; c < 256; ++c) every += {char(c), '1'};
-    LuaTextPrint(&text, "content=%q", every);
+    const char *none = nullptr;
+    LuaTextPrint(&text, "content=%q..%q", every, none);
     EXPECT_EQ(run("content"), every);
 }
 

@@ -14,8 +14,8 @@
 static constexpr uint32_t kLargestBuffer = std::numeric_limits<uint32_t>::max();
 
 static uint64_t grown_capacity(const Stream &stream, uint64_t needed) {
-    if (stream.growth != kStreamSmallSteps && stream.growth != kStreamLargeSteps)
-        return (needed + 15) & ~15ull;
+    bool stepped = stream.growth == kStreamSmallSteps || stream.growth == kStreamLargeSteps;
+    if (!stepped) return (needed + 15) & ~15ull;
     uint64_t missing = needed - std::min<uint64_t>(needed, stream.capacity);
     return stream.capacity + (missing + stream.growth - 1) / stream.growth * stream.growth;
 }
@@ -86,10 +86,11 @@ static uint32_t print_at(Stream *stream, uint32_t offset, const char *format, va
     va_end(same_values);
     uselocale(callers_locale);
 
-    if (fits)
+    if (fits) {
         set_length(stream, end, end);
-    else if (room)
+    } else if (room) {
         stream->data[stream->size] = 0;
+    }
     return stream->size;
 }
 
@@ -185,20 +186,23 @@ uint32_t StreamGetLineCount(const Stream &stream) {
     return uint32_t(std::count(content.begin(), content.end(), '\n'));
 }
 
+static bool read_file(Stream *stream, const char *path) {
+    FILE *file = UtilsIsFile(path) ? fopen(path, "rb") : nullptr;
+    if (!file) return false;
+    fseeko(file, 0, SEEK_END);
+    uint64_t size = uint64_t(ftello(file));
+    rewind(file);
+    bool read = size < kLargestBuffer && StreamAlloc(stream, uint32_t(size)) &&
+                fread(stream->data, 1, size, file) == size;
+    fclose(file);
+    return read;
+}
+
 bool StreamLoad(Stream *stream, const char *path) {
     utils_copy_text(stream->name, path ? utils_get_filename(path) : "");
-    FILE *file = UtilsIsFile(path) ? fopen(path, "rb") : nullptr;
-    bool loaded = false;
-    if (file) {
-        fseeko(file, 0, SEEK_END);
-        uint64_t size = uint64_t(ftello(file));
-        rewind(file);
-        loaded = size < kLargestBuffer && StreamAlloc(stream, uint32_t(size)) &&
-                 fread(stream->data, 1, size, file) == size;
-        fclose(file);
-    }
-    if (!loaded) StreamClear(stream);
-    return loaded;
+    if (read_file(stream, path)) return true;
+    StreamClear(stream);
+    return false;
 }
 
 bool StreamStore(const Stream &stream, const char *path) {
