@@ -15,6 +15,7 @@ TEST(StreamScript, FillsSearchesAndRefuses) {
         {"s:SetData('abc', 1000) return s.size", "3"},
         {"s:Insert('xy', 0, 1)", "true"},
         {"s:Append('q', 0) return s.size", "6"},
+        {"select('#', s:Alloc(2.9)) .. s.size", "02"},
         {"s:Alloc(-1) return", "[string \"test\"]:1: number must not be negative"},
         {"s.size = 3 return", "1: This variable is immutable"},
         {"Stream.SetData(nil, 'x', 0)", "nil"},

@@ -31,7 +31,7 @@ static const ScriptMember kStream[] = {
     method("Clear", StreamClear),
     method("Reset", [](Stream *stream) { StreamClean(stream, true); }),
     method("Clean", StreamClean),
-    method("Alloc", StreamAlloc),
+    method("Alloc", [](Stream *stream, uint32_t size) { StreamAlloc(stream, size); }),
     method("Write", [](Stream *stream, std::string_view text,
                        uint32_t count) { return StreamWrite(stream, text.substr(0, count)); }),
     method("Append", [](Stream *stream, std::string_view text,

@@ -12,7 +12,7 @@ void LogPrint(const char *format, ...) {
     uint32_t start = log_stream.cursor;
     va_list values;
     va_start(values, format);
-    StreamPrintfList(&log_stream, format, values);
+    StreamVPrintf(&log_stream, format, values);
     va_end(values);
     fwrite(StreamView(log_stream).data() + start, 1, log_stream.cursor - start, stderr);
 }

@@ -82,7 +82,7 @@ size_t fastlz_compress(const void *content, uint32_t size, void *block) {
         uint32_t length = distance <= farthest ? common_length(in - distance, in, end - 1) : 0;
         if (!level2) length = std::min(length, kLongestMatch);
         if (length < (level2 && distance >= kNearest ? 5 : 3)) {
-            in += 1 + (in - pending) / 64; // hurries through what doesn't compress
+            in += 1 + (in - pending) / 256; // hurries through what doesn't compress
             continue;
         }
         out = write_literals(out, pending, in);

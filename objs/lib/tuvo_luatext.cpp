@@ -17,25 +17,14 @@ static void append_number(std::string *line, double number, int decimals) {
 }
 
 static void append_escaped(std::string *line, std::string_view text) {
+    static constexpr std::string_view kSpecial("\"\\\n\r\0", 5);
+    static constexpr const char *kEscapes[] = {"\\\"", "\\\\", "\\n", "\\r", "\\000"};
     for (char c : text) {
-        switch (c) {
-        case '"':
-            *line += "\\\"";
-            break;
-        case '\\':
-            *line += "\\\\";
-            break;
-        case '\n':
-            *line += "\\n";
-            break;
-        case '\r':
-            *line += "\\r";
-            break;
-        case '\0':
-            *line += "\\000";
-            break;
-        default:
+        size_t which = kSpecial.find(c);
+        if (which == kSpecial.npos) {
             *line += c;
+        } else {
+            *line += kEscapes[which];
         }
     }
 }

@@ -20,16 +20,15 @@ struct LuaText {
 enum LuaValueKind { kLuaSigned, kLuaUnsigned, kLuaNumber, kLuaText, kLuaRecord };
 
 template <class T> constexpr LuaValueKind luatext_kind() {
-    if constexpr (std::is_convertible_v<T, std::string_view>)
-        return kLuaText;
-    else if constexpr (std::is_floating_point_v<T>)
-        return kLuaNumber;
-    else if constexpr (std::is_enum_v<T>)
+    if constexpr (std::is_enum_v<T>) {
         return luatext_kind<std::underlying_type_t<T>>();
-    else if constexpr (std::is_integral_v<T>)
+    } else if constexpr (std::is_integral_v<T>) {
         return std::is_signed_v<T> ? kLuaSigned : kLuaUnsigned;
-    else
-        return kLuaRecord;
+    } else if constexpr (std::is_floating_point_v<T>) {
+        return kLuaNumber;
+    } else {
+        return std::is_convertible_v<T, std::string_view> ? kLuaText : kLuaRecord;
+    }
 }
 
 struct LuaValue {
@@ -39,18 +38,39 @@ struct LuaValue {
     std::string_view text; // the name of a record
 
     template <class T> LuaValue(const T &value) : kind(luatext_kind<T>()) {
-        if constexpr (luatext_kind<T>() == kLuaText)
-            text = value;
-        else if constexpr (luatext_kind<T>() == kLuaNumber)
+        if constexpr (luatext_kind<T>() == kLuaRecord) {
+            integer = value->uid;
+            text = value->name;
+        } else if constexpr (luatext_kind<T>() == kLuaNumber) {
             number = value;
-        else if constexpr (luatext_kind<T>() == kLuaRecord)
-            integer = value->uid, text = value->name;
-        else
+        } else if constexpr (luatext_kind<T>() != kLuaText) {
             integer = int64_t(value);
+        } else if constexpr (std::is_pointer_v<T>) {
+            text = value ? value : "";
+        } else {
+            text = value;
+        }
     }
 };
 
 void luatext_format_does_not_match_the_values();
+
+constexpr bool luatext_accepts(char conversion, LuaValueKind kind) {
+    switch (conversion) {
+    case 'd':
+    case 'u':
+    case 'b':
+        return kind == kLuaSigned || kind == kLuaUnsigned;
+    case 'f':
+        return kind == kLuaNumber;
+    case 's':
+        return kind == kLuaText;
+    case 'q':
+        return kind == kLuaText || kind == kLuaRecord;
+    default:
+        return false;
+    }
+}
 
 // A format that the compiler has checked against the values:
 //   %d %u      an integer, written with the sign that its type gives it
@@ -67,20 +87,10 @@ template <class... Values> struct LuaFormat {
         for (const char *c = format; *c; ++c) {
             if (*c != '%') continue;
             ++c;
-            bool matches = count < sizeof...(Values);
-            LuaValueKind kind = kinds[matches ? count : 0];
             if (*c == '.' && c[1] >= '0' && c[1] <= '9' && c[2] == 'f') c += 2;
-            if (*c == 'd' || *c == 'u' || *c == 'b')
-                matches &= kind == kLuaSigned || kind == kLuaUnsigned;
-            else if (*c == 'f')
-                matches &= kind == kLuaNumber;
-            else if (*c == 's')
-                matches &= kind == kLuaText;
-            else if (*c == 'q')
-                matches &= kind == kLuaText || kind == kLuaRecord;
-            else
-                matches = false;
-            if (!matches) luatext_format_does_not_match_the_values();
+            if (count == sizeof...(Values) || !luatext_accepts(*c, kinds[count])) {
+                luatext_format_does_not_match_the_values();
+            }
             ++count;
         }
         if (count != sizeof...(Values)) luatext_format_does_not_match_the_values();

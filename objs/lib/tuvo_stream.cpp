@@ -14,8 +14,8 @@
 static constexpr uint32_t kLargestBuffer = std::numeric_limits<uint32_t>::max();
 
 static uint64_t grown_capacity(const Stream &stream, uint64_t needed) {
-    if (stream.growth != kStreamSmallSteps && stream.growth != kStreamLargeSteps)
-        return (needed + 15) & ~15ull;
+    bool stepped = stream.growth == kStreamSmallSteps || stream.growth == kStreamLargeSteps;
+    if (!stepped) return (needed + 15) & ~15ull;
     uint64_t missing = needed - std::min<uint64_t>(needed, stream.capacity);
     return stream.capacity + (missing + stream.growth - 1) / stream.growth * stream.growth;
 }
@@ -77,31 +77,31 @@ static uint32_t print_at(Stream *stream, uint32_t offset, const char *format, va
     va_list same_values;
     va_copy(same_values, values);
     size_t room = offset == stream->size ? stream->capacity - offset : 0;
-    int length = vsnprintf(room ? stream->data + offset : nullptr, room, format, values);
-    bool written = length >= 0 && size_t(length) < room;
-    if (!written && length >= 0 && stream_reserve(stream, uint64_t(offset) + uint64_t(length) + 1)) {
+    int length = vsnprintf(stream->data + offset, room, format, values);
+    uint64_t end = uint64_t(offset) + uint64_t(std::max(length, 0));
+    bool fits = length >= 0 && (size_t(length) < room || stream_reserve(stream, end + 1));
+    if (fits && size_t(length) >= room) {
         vsnprintf(stream->data + offset, size_t(length) + 1, format, same_values);
-        written = true;
     }
     va_end(same_values);
     uselocale(callers_locale);
 
-    if (written) {
-        set_length(stream, uint64_t(offset) + uint64_t(length), uint64_t(offset) + uint64_t(length));
-    } else if (stream->data) {
+    if (fits) {
+        set_length(stream, end, end);
+    } else if (room) {
         stream->data[stream->size] = 0;
     }
     return stream->size;
 }
 
-uint32_t StreamPrintfList(Stream *stream, const char *format, va_list values) {
+uint32_t StreamVPrintf(Stream *stream, const char *format, va_list values) {
     return print_at(stream, stream->cursor, format, values);
 }
 
 uint32_t StreamPrintf(Stream *stream, const char *format, ...) {
     va_list values;
     va_start(values, format);
-    uint32_t size = print_at(stream, stream->cursor, format, values);
+    uint32_t size = StreamVPrintf(stream, format, values);
     va_end(values);
     return size;
 }
@@ -186,10 +186,21 @@ uint32_t StreamGetLineCount(const Stream &stream) {
     return uint32_t(std::count(content.begin(), content.end(), '\n'));
 }
 
+static bool read_file(Stream *stream, const char *path) {
+    FILE *file = UtilsIsFile(path) ? fopen(path, "rb") : nullptr;
+    if (!file) return false;
+    fseeko(file, 0, SEEK_END);
+    uint64_t size = uint64_t(ftello(file));
+    rewind(file);
+    bool read = size < kLargestBuffer && StreamAlloc(stream, uint32_t(size)) &&
+                fread(stream->data, 1, size, file) == size;
+    fclose(file);
+    return read;
+}
+
 bool StreamLoad(Stream *stream, const char *path) {
     utils_copy_text(stream->name, path ? utils_get_filename(path) : "");
-    std::string content;
-    if (UtilsReadFile(path, &content) && !content.empty() && StreamSetData(stream, content)) return true;
+    if (read_file(stream, path)) return true;
     StreamClear(stream);
     return false;
 }

@@ -28,16 +28,20 @@ inline std::string_view StreamView(const Stream &stream) {
 bool StreamSetData(Stream *stream, std::string_view data); // the cursor goes to the start
 bool StreamAlloc(Stream *stream, uint32_t size);           // the bytes are whatever the buffer held
 bool StreamAppend(Stream *stream, std::string_view data);  // the cursor goes to the end
+bool StreamInsert(Stream *stream, std::string_view data, uint32_t offset);
+
 // Writes at the cursor and cuts off what followed it; gives the new size. Numbers are written as in the C
 // locale.
 uint32_t StreamPrintf(Stream *stream, const char *format, ...) __attribute__((format(printf, 2, 3)));
-uint32_t StreamPrintfList(Stream *stream, const char *format, va_list values);
+uint32_t StreamVPrintf(Stream *stream, const char *format, va_list values)
+    __attribute__((format(printf, 2, 0)));
 uint32_t StreamPrintfReplace(Stream *stream, const char *format, ...) __attribute__((format(printf, 2, 3)));
-bool StreamInsert(Stream *stream, std::string_view data, uint32_t offset);
+
 uint32_t StreamReplace(Stream *stream, std::string_view search, std::string_view replacement, bool all,
                        bool ignore_case);
 // The offset of the first occurrence from start on, in the text up to its next NUL, or -1.
 int64_t StreamFind(const Stream &stream, uint32_t start, std::string_view text, bool ignore_case);
+
 uint32_t StreamRead(Stream *stream, void *destination, uint32_t count);
 uint32_t StreamWrite(Stream *stream, std::string_view data); // never grows the content
 uint32_t StreamGetLineCount(const Stream &stream);
