@@ -1,15 +1,18 @@
 #include "objs/app/tuvo_utils.h"
 
+#include "objs/platform/tuvo_net.h"
 #include "objs/platform/tuvo_platform.h"
 
 #include <algorithm>
 #include <array>
 #include <cerrno>
 #include <chrono>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <thread>
 
 namespace fs = std::filesystem;
 
@@ -262,6 +265,40 @@ std::string UtilsGetHome(std::string_view program_path) {
 
 std::string UtilsGetExtern(std::string_view package_path) {
     return std::string(utils_get_directory(package_path)) + "extern/";
+}
+
+std::string utils_get_local_ip() { return net_local_address(); }
+
+uint32_t UtilsGetCurrentMemory() { return uint32_t(platform_memory()); }
+uint32_t UtilsGetMemoryPeak() { return uint32_t(platform_memory_peak()); }
+
+void UtilsCpuSleep(uint32_t microseconds) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(uint32_t(float(microseconds) * 0.001f)));
+}
+
+static constexpr int kFaults[] = {SIGILL, SIGSEGV, SIGFPE};
+static struct sigaction previous_handlers[std::size(kFaults)];
+
+static void utils_on_signal(int signal) { throw UtilsFault{signal}; }
+
+void utils_catch_signals() {
+    struct sigaction action = {};
+    action.sa_handler = utils_on_signal;
+    action.sa_flags = SA_NODEFER; // the handler never returns, and the next fault must reach it too
+    for (size_t i = 0; i < std::size(kFaults); ++i) sigaction(kFaults[i], &action, &previous_handlers[i]);
+}
+
+void utils_restore_signals() {
+    for (size_t i = 0; i < std::size(kFaults); ++i) sigaction(kFaults[i], &previous_handlers[i], nullptr);
+}
+
+uint32_t UtilsCrc32(std::string_view text) {
+    uint32_t crc = 0xFFFFFFFF;
+    for (char c : text) {
+        crc ^= uint8_t(c);
+        for (int bit = 0; bit < 8; ++bit) crc = crc >> 1 ^ (crc & 1 ? 0xEDB88320 : 0);
+    }
+    return ~crc;
 }
 
 std::string utils_escape_bytes(std::string_view data) {

@@ -68,6 +68,21 @@ std::string UtilsGetUser();
 std::string UtilsGetHome(std::string_view program_path); // makes the folder
 std::string UtilsGetExtern(std::string_view package_path);
 
+std::string utils_get_local_ip(); // dotted; empty when the host's own name doesn't resolve
+uint32_t UtilsGetCurrentMemory(); // bytes of the process in RAM
+uint32_t UtilsGetMemoryPeak();
+void UtilsCpuSleep(uint32_t microseconds); // whole milliseconds of them
+void UtilsPrintLegal();                    // the notices of the libraries inside
+
+// Between the two calls a fault in native code (SIGILL, SIGSEGV, SIGFPE) is thrown as a UtilsFault.
+struct UtilsFault {
+    int signal;
+};
+void utils_catch_signals();
+void utils_restore_signals();
+
+uint32_t UtilsCrc32(std::string_view text); // the one of IEEE 802.3
+
 // Each byte as a backslash and three decimal digits, which Lua text reads back exactly.
 std::string utils_escape_bytes(std::string_view data);
 bool utils_match_any(const char *pattern, const char *text); // alternatives are separated by '|'

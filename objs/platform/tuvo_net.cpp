@@ -1,11 +1,27 @@
 #include "objs/platform/tuvo_net.h"
 
+#include <cerrno>
+#include <fcntl.h>
 #include <netdb.h>
 #include <sys/ioctl.h>
 #include <unistd.h>
 
-int net_close(int handle) { return close(handle); }
+void net_close(int handle) {
+    if (shutdown(handle, SHUT_RDWR) == 0 || errno != ENOTSOCK) close(handle);
+}
+
 int net_set_non_blocking(int handle, int on) { return ioctl(handle, FIONBIO, &on); }
+
+int net_accept(int handle, sockaddr_in *peer) {
+    socklen_t length = sizeof *peer;
+    int flags = fcntl(handle, F_GETFL) & O_NONBLOCK ? SOCK_NONBLOCK : 0;
+    return accept4(handle, reinterpret_cast<sockaddr *>(peer), &length, flags);
+}
+
+void net_reuse_closed_port(int handle) {
+    int on = 1;
+    setsockopt(handle, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
+}
 
 bool net_resolve(const char *host, in_addr *address) {
     addrinfo wanted = {};
