@@ -1,2 +1,0 @@
-#include "objs/lvm/tuvo_fault.h"
-lua_State *fault_state;
