@@ -30,5 +30,17 @@ bool LvmCompile(const char *text, const char *name, bool strip, Stream *stream);
 inline constexpr int kLvmCompleted = -1;
 
 // Runs Lua text or a binary chunk in a thread, or in the main state without one. Gives kLvmCompleted, or the
-// line of the error that was reported, 0 when it isn't known.
+// line of the error that was reported, 0 when it isn't known. The name is the chunk's, for reports.
 int LvmRun(LvmThread *thread, std::string_view chunk, const char *name);
+// The same for a loaded function on top of the stack.
+int LvmCall(LvmThread *thread, const char *name);
+
+// The chunks that events run, and those that set the global "this" before: loaded once for all threads.
+struct EventChunk {
+    const char *text;
+    int function; // registry reference
+};
+inline constexpr int kEventCount = 37;
+inline constexpr int kPreludeCount = 16;
+extern EventChunk lvm_event_chunks[kEventCount];     // by event number
+extern EventChunk lvm_prelude_chunks[kPreludeCount]; // by selector

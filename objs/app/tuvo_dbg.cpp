@@ -1,0 +1,3 @@
+#include "objs/app/tuvo_dbg.h"
+
+_Dbg *dbg;
