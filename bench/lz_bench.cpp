@@ -1,10 +1,8 @@
-// Our codec beside LZ4 on the same data, in turns, so that both see the same machine. "of_lz4" is our speed
-// as a fraction of LZ4's.
+// Our codec beside LZ4 on the same data.
+#include "bench/turns.h"
 #include "objs/lib/tuvo_fastlz.h"
 #include "objs/lib/tuvo_stream.h"
 
-#include <benchmark/benchmark.h>
-#include <chrono>
 #include <cmath>
 #include <lz4.h>
 #include <random>
@@ -48,22 +46,6 @@ static std::string noise() {
     return result;
 }
 
-static void turns(benchmark::State &state, auto ours, auto lz4s, size_t size) {
-    using Clock = std::chrono::steady_clock;
-    std::chrono::duration<double> ours_time{}, lz4_time{};
-    for (auto _ : state) {
-        Clock::time_point start = Clock::now();
-        ours();
-        Clock::time_point middle = Clock::now();
-        lz4s();
-        lz4_time += Clock::now() - middle;
-        ours_time += middle - start;
-        state.SetIterationTime(std::chrono::duration<double>(middle - start).count());
-    }
-    state.SetBytesProcessed(int64_t(state.iterations() * size));
-    state.counters["of_lz4"] = lz4_time / ours_time;
-}
-
 static void decompress(benchmark::State &state, std::string (*make)(), uint32_t part) {
     std::string data = make().substr(0, part), out(part, 0);
     std::string ours(fastlz_longest_block(part), 0), lz4s(size_t(LZ4_compressBound(int(part))), 0);
@@ -73,10 +55,10 @@ static void decompress(benchmark::State &state, std::string (*make)(), uint32_t 
         if (written != part) state.SkipWithError("the block doesn't decompress");
         benchmark::ClobberMemory();
     };
-    turns(
+    Turns(
         state, [&] { check(fastlz_decompress(ours.data(), ours.size(), out.data(), part)); },
-        [&] { check(size_t(LZ4_decompress_safe(lz4s.data(), out.data(), int(lz4s.size()), int(part)))); },
-        part);
+        [&] { check(size_t(LZ4_decompress_safe(lz4s.data(), out.data(), int(lz4s.size()), int(part)))); });
+    state.SetBytesProcessed(int64_t(state.iterations() * part));
     state.counters["size"] = double(ours.size()) / part;
     state.counters["lz4_size"] = double(lz4s.size()) / part;
 }
@@ -84,13 +66,13 @@ static void decompress(benchmark::State &state, std::string (*make)(), uint32_t 
 static void compress(benchmark::State &state, std::string (*make)(), uint32_t part) {
     std::string data = make().substr(0, part);
     std::string ours(fastlz_longest_block(part), 0), lz4s(size_t(LZ4_compressBound(int(part))), 0);
-    turns(
+    Turns(
         state, [&] { benchmark::DoNotOptimize(fastlz_compress(data.data(), part, ours.data())); },
         [&] {
             benchmark::DoNotOptimize(
                 LZ4_compress_default(data.data(), lz4s.data(), int(part), int(lz4s.size())));
-        },
-        part);
+        });
+    state.SetBytesProcessed(int64_t(state.iterations() * part));
 }
 
 static constexpr uint32_t kLevel1 = 65535;
