@@ -4,6 +4,7 @@
 #include "objs/lvm/tuvo_lualib.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/math/tuvo_random.h"
+#include "wrap/tuvo_modules.h"
 
 #include <csignal>
 #include <fstream>
@@ -19,7 +20,7 @@ struct LvmTest : testing::Test {
     LvmTest() {
         LogInit();
         testing::internal::CaptureStderr();
-        LvmInit();
+        LvmInit(ScriptModules());
         start_up = testing::internal::GetCapturedStderr();
         dbg = reinterpret_cast<_Dbg *>(this); // diagnostics mode: errors are reported
     }

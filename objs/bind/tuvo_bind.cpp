@@ -295,7 +295,6 @@ static int call_overloaded(lua_State *L, const ScriptMethod *variants) {
 
 static int call_method(lua_State *L) {
     auto *method = static_cast<const ScriptMethod *>(lua_touserdata(L, lua_upvalueindex(1)));
-    fault_state = L;
     return method->variants == 1 ? method->row->call(L, method) : call_overloaded(L, method);
 }
 
@@ -354,7 +353,6 @@ static bool is_quiet(lua_State *L, const ScriptClass *owner) {
 }
 
 static int get_field(lua_State *L, const ScriptClass *owner, const ScriptMember *row, bool by_metamethod) {
-    fault_state = L;
     ScriptAccessCall call;
     if (!take_owner(L, owner, row, &call)) {
         if (is_quiet(L, owner)) return 0;
@@ -369,7 +367,6 @@ static int get_field(lua_State *L, const ScriptClass *owner, const ScriptMember 
 
 // The value stands at value_index.
 static int set_field(lua_State *L, const ScriptClass *owner, const ScriptMember *row, int value_index) {
-    fault_state = L;
     bool by_metamethod = value_index == 3;
     if (row->access == kReadOnly) refuse_write(L, by_metamethod);
     ScriptAccessCall call;

@@ -3,6 +3,7 @@
 #include "objs/app/tuvo_dbg.h"
 #include "objs/app/tuvo_log.h"
 #include "objs/app/tuvo_utils.h"
+#include "objs/bind/tuvo_bind.h"
 #include "objs/lvm/tuvo_chunk.h"
 #include "objs/lvm/tuvo_fault.h"
 #include "objs/lvm/tuvo_lualib.h"
@@ -179,8 +180,9 @@ static void load_event_chunk(EventChunk *chunk) {
     chunk->function = luaL_ref(lvm->state, LUA_REGISTRYINDEX);
 }
 
-static void lvm_register_modules(lua_State *L) {
+static void lvm_register_modules(lua_State *L, std::span<const ScriptModule *const> modules) {
     LuaLibOpen(L);
+    ScriptOpenModules(L, modules);
     for (EventChunk &chunk : lvm_event_chunks) load_event_chunk(&chunk);
     for (EventChunk &chunk : lvm_prelude_chunks) load_event_chunk(&chunk);
 }
@@ -195,7 +197,7 @@ static void list_modules(lua_State *L) {
     LogPrint("\n\n");
 }
 
-void LvmInit() {
+void LvmInit(std::span<const ScriptModule *const> modules) {
     LvmExit();
     lvm = new _Lvm;
     LogPrint("LUA_VENDOR: Lua.org\n");
@@ -205,7 +207,7 @@ void LvmInit() {
     utils_copy_text(lvm->output.name, "Lvm.output");
     lvm->state = luaL_newstate();
     FaultInit(lvm->state);
-    lvm_register_modules(lvm->state);
+    lvm_register_modules(lvm->state, modules);
     list_modules(lvm->state);
 }
 

@@ -4,9 +4,11 @@
 #include "objs/lib/tuvo_stream.h"
 
 #include <lua.hpp>
+#include <span>
 #include <string_view>
 
 struct LvmThread;
+struct ScriptModule;
 
 struct _Lvm {
     lua_State *state = nullptr;
@@ -20,7 +22,7 @@ struct _Lvm {
 
 extern _Lvm *lvm; // null before LvmInit and after LvmExit
 
-void LvmInit();
+void LvmInit(std::span<const ScriptModule *const> modules);
 void LvmExit();
 void LvmCollectGarbage(); // once a frame; collects when that is due
 
