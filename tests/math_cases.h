@@ -4,13 +4,16 @@
 #pragma once
 
 #include "objs/math/tuvo_types.h"
+#include "tests/script.h"
 
 #include <array>
 #include <bit>
 #include <cmath>
+#include <functional>
 #include <gtest/gtest.h>
 #include <optional>
 #include <string>
+#include <vector>
 
 inline std::string MathText(float value) {
     char text[32];
@@ -41,10 +44,45 @@ template <class T> std::string MathText(const std::optional<T> &value) {
 
 struct MathCase {
     std::string script, result, expected;
+    std::string (*take)(lua_State *L); // what the script gave
+
     template <class T> MathCase(const char *script, const T &result, const char *expected)
-        : script(script), result(MathText(result)), expected(expected) {}
+        : script(script), result(MathText(result)), expected(expected), take(take_as<T>) {}
+
+    template <class T> static std::string take_as(lua_State *L) {
+        if constexpr (requires { typename T::value_type; } && !std::same_as<T, std::string>) {
+            return take_as<typename T::value_type>(L);
+        } else {
+            std::conditional_t<std::same_as<T, std::string>, std::string_view, T> value;
+            if (!ScriptPass<decltype(value)>::take(L, -1, 0, &value)) {
+                return lua_isstring(L, -1) ? lua_tostring(L, -1) : luaL_typename(L, -1);
+            }
+            return MathText(T(value));
+        }
+    }
 };
 
-template <size_t N> void ExpectMathCases(const MathCase (&cases)[N]) {
-    for (const MathCase &c : cases) EXPECT_EQ(c.result, c.expected) << c.script;
+struct MathConstant {
+    const char *name;
+    std::function<void(lua_State *L)> push;
+
+    template <class T> MathConstant(const char *name, const T &value)
+        : name(name), push([value](lua_State *L) { ScriptPushCopy(L, value); }) {}
+};
+
+// The constants are what the scripts call by name.
+inline void ExpectMathCases(const std::vector<MathConstant> &constants, const std::vector<MathCase> &cases) {
+    ScriptState state;
+    state.run("NAN = 0 / 0 return");
+    for (const MathConstant &constant : constants) {
+        constant.push(state.L);
+        lua_setglobal(state.L, constant.name);
+    }
+    for (const MathCase &c : cases) {
+        EXPECT_EQ(c.result, c.expected) << c.script;
+        ASSERT_EQ(luaL_loadstring(state.L, ("return " + c.script).c_str()), 0) << c.script;
+        lua_pcall(state.L, 0, 1, 0);
+        EXPECT_EQ(c.take(state.L), c.expected) << c.script;
+        lua_pop(state.L, 1);
+    }
 }
