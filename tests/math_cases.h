@@ -9,9 +9,9 @@
 #include <array>
 #include <bit>
 #include <cmath>
-#include <functional>
 #include <gtest/gtest.h>
 #include <optional>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -62,27 +62,27 @@ struct MathCase {
     }
 };
 
-struct MathConstant {
-    const char *name;
-    std::function<void(lua_State *L)> push;
+#define NAMED(...) #__VA_ARGS__, __VA_ARGS__
 
-    template <class T> MathConstant(const char *name, const T &value)
-        : name(name), push([value](lua_State *L) { ScriptPushCopy(L, value); }) {}
+// A script state that knows the test's constants by their names.
+struct MathScript : ScriptState {
+    template <class... T> explicit MathScript(const char *names = "", const T &...constants) {
+        lua_pushnumber(L, NAN);
+        lua_setglobal(L, "NAN");
+        std::istringstream stream(names);
+        std::string name;
+        ((std::getline(stream >> std::ws, name, ','), ScriptPushCopy(L, constants),
+          lua_setglobal(L, name.c_str())),
+         ...);
+    }
+
+    void expect(const std::vector<MathCase> &cases) {
+        for (const MathCase &c : cases) {
+            EXPECT_EQ(c.result, c.expected) << c.script;
+            ASSERT_EQ(luaL_loadstring(L, ("return " + c.script).c_str()), 0) << c.script;
+            lua_pcall(L, 0, 1, 0);
+            EXPECT_EQ(c.take(L), c.expected) << c.script;
+            lua_pop(L, 1);
+        }
+    }
 };
-
-// The constants are what the scripts call by name.
-inline void ExpectMathCases(const std::vector<MathConstant> &constants, const std::vector<MathCase> &cases) {
-    ScriptState state;
-    state.run("NAN = 0 / 0 return");
-    for (const MathConstant &constant : constants) {
-        constant.push(state.L);
-        lua_setglobal(state.L, constant.name);
-    }
-    for (const MathCase &c : cases) {
-        EXPECT_EQ(c.result, c.expected) << c.script;
-        ASSERT_EQ(luaL_loadstring(state.L, ("return " + c.script).c_str()), 0) << c.script;
-        lua_pcall(state.L, 0, 1, 0);
-        EXPECT_EQ(c.take(state.L), c.expected) << c.script;
-        lua_pop(state.L, 1);
-    }
-}

@@ -39,6 +39,8 @@ template <class V> static V filled(float f) {
     return VecMap([f](float) { return f; }, V{});
 }
 
+template <class V, int Value> static V all() { return filled<V>(Value); }
+
 template <class Matrix> static auto to_array(Matrix m) {
     return std::bit_cast<std::array<float, sizeof m / sizeof(float)>>(m);
 }
@@ -74,11 +76,8 @@ static const ScriptMember kRect4[] = {view("uv0", &rect4::uv0), view("uv1", &rec
 static const ScriptMember kVec2Methods[] = {
     set_method<vec2>(),
     method("Setf", filled<vec2>),
-    method("Zero", [] { return vec2{}; }),
-    method("One",
-           [] {
-               return vec2{1, 1};
-           }),
+    method("Zero", all<vec2, 0>),
+    method("One", all<vec2, 1>),
     method("Invert", VecInvert<vec2>),
     method("Print", [](vec2 v) { print(v); }),
     method("IsZero", VecIsZero<vec2>),
@@ -109,11 +108,8 @@ static const ScriptMember kVec2Methods[] = {
 static const ScriptMember kVec3Methods[] = {
     set_method<vec3>(),
     method("Setf", filled<vec3>),
-    method("Zero", [] { return vec3{}; }),
-    method("One",
-           [] {
-               return vec3{1, 1, 1};
-           }),
+    method("Zero", all<vec3, 0>),
+    method("One", all<vec3, 1>),
     method("Invert", VecInvert<vec3>),
     method("Print", [](vec3 v) { print(v); }),
     method("IsZero", VecIsZero<vec3>),
@@ -158,11 +154,8 @@ static const ScriptMember kVec3Methods[] = {
 static const ScriptMember kVec4Methods[] = {
     set_method<vec4>(),
     method("Setf", filled<vec4>),
-    method("Zero", [] { return vec4{}; }),
-    method("One",
-           [] {
-               return vec4{1, 1, 1, 1};
-           }),
+    method("Zero", all<vec4, 0>),
+    method("One", all<vec4, 1>),
     method("Invert", VecInvert<vec4>),
     method("Print", [](vec4 v) { print(v); }),
     method("IsZero", VecIsZero<vec4>),
@@ -196,10 +189,7 @@ static const ScriptMember kVec4Methods[] = {
 
 static const ScriptMember kQuatMethods[] = {
     set_method<quat>().expects("float"),
-    method("Zero",
-           [] {
-               return quat{0, 0, 0, 0};
-           }),
+    method("Zero", all<quat, 0>),
     method("Identity", [] { return quat{}; }),
     method("Invert", VecInvert<quat>),
     method("Print", [](quat q) { print(QuatToVec4(q)); }),
