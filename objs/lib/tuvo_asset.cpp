@@ -38,6 +38,12 @@ int AssetKindIndex(AssetType type) {
     return -1;
 }
 
+AssetType AssetFileType(std::string_view file) {
+    char tag[5] = "";
+    if (file.size() >= 4) file.copy(tag, 4, file.size() - 4);
+    return AssetType(AssetTag(tag));
+}
+
 Asset *AssetNew(const char *text, AssetType type) {
     Asset *asset = new Asset;
     const char *at = strchr(text, '@');

@@ -74,7 +74,8 @@ struct AssetKind {
 inline constexpr int kAssetKindCount = 21;
 extern AssetKind asset_kinds[kAssetKindCount];
 
-int AssetKindIndex(AssetType type); // -1 for what is no kind
+int AssetKindIndex(AssetType type);             // -1 for what is no kind
+AssetType AssetFileType(std::string_view file); // what its last four characters say, a kind or not
 
 // Fills a kind's row, once, in the module that owns the kind:
 //     static const bool kind = AssetFillKind<Mesh, MeshFree, MeshWriteLua>(AssetType::kMesh);

@@ -34,9 +34,14 @@ static uint32_t read_u32(const char *bytes) {
 static EVP_CIPHER_CTX *make_cipher(const char *password) {
     const EVP_CIPHER *kind;
     switch (uint8_t(password[kPasswordSize - 1])) {
-    case 192: kind = EVP_aes_192_ofb(); break;
-    case 255: kind = EVP_aes_256_ofb(); break;
-    default: kind = EVP_aes_128_ofb();
+    case 192:
+        kind = EVP_aes_192_ofb();
+        break;
+    case 255:
+        kind = EVP_aes_256_ofb();
+        break;
+    default:
+        kind = EVP_aes_128_ofb();
     }
     unsigned char key[EVP_MAX_KEY_LENGTH] = {};
     memcpy(key, password, strnlen(password, std::min(sizeof key, kPasswordSize - 1)));

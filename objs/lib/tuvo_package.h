@@ -23,10 +23,11 @@ struct PackageEntry {
 struct Package {
     int file = -1; // open while it isn't -1
     uint64_t file_size = 0;
-    std::vector<PackageEntry> entries;        // in file order
-    Index<PackageEntry> by_name;              // the first of several with one hash
-    Stream buffer;                            // stored data on its way to the decompressor
-    struct evp_cipher_ctx_st *cipher = nullptr; // holds the key's schedule; null for a package without password
+    std::vector<PackageEntry> entries; // in file order
+    Index<PackageEntry> by_name;       // the first of several with one hash
+    Stream buffer;                     // stored data on its way to the decompressor
+    struct evp_cipher_ctx_st *cipher =
+        nullptr; // holds the key's schedule; null for a package without password
     unsigned char vector[16] = {};
 };
 
