@@ -55,7 +55,8 @@ struct Asset {
     AssetType type = {};
     void *object = nullptr; // the loaded record; its first field points back here
 
-    bool unnumbered = false; // its file's name holds no uid, and the uid lasts for this run
+    bool partial = false;    // its file stopped with an error: saving would lose what it didn't reach
+    bool unnumbered = false; // its file's name holds no uid, which is a new one at every opening
     Asset *older_uid = nullptr, *older_name = nullptr; // registered before under the same uid or name
 };
 

@@ -31,6 +31,8 @@ void lib_touch(Asset *asset) {
     if (!(lib->flags & (kLibReadOnly | kLibBusy))) asset->flags |= kAssetTouched;
 }
 
+static AssetList *list_of(const Asset *asset) { return &lib->kinds[AssetKindIndex(asset->type)]; }
+
 static void add_to_index(Index<Asset> *index, uint32_t key, Asset *asset, Asset *Asset::*older) {
     Asset **latest = IndexPlace(index, key);
     asset->*older = *latest;
@@ -43,11 +45,21 @@ static void remove_from_index(Index<Asset> *index, uint32_t key, Asset *asset, A
     *link = asset->*older;
 }
 
-static void register_asset(Asset *asset) {
-    AssetList *list = &lib->kinds[AssetKindIndex(asset->type)];
-    ListAdd(&list->entries, asset);
+static void index_entry(Asset *asset) {
+    AssetList *list = list_of(asset);
     add_to_index(&list->by_uid, asset->uid, asset, &Asset::older_uid);
     add_to_index(&list->by_name, asset->name_hash, asset, &Asset::older_name);
+}
+
+static void unindex_entry(Asset *asset) {
+    AssetList *list = list_of(asset);
+    remove_from_index(&list->by_uid, asset->uid, asset, &Asset::older_uid);
+    remove_from_index(&list->by_name, asset->name_hash, asset, &Asset::older_name);
+}
+
+static void register_asset(Asset *asset) {
+    ListAdd(&list_of(asset)->entries, asset);
+    index_entry(asset);
     ++lib->revision;
 }
 
@@ -59,12 +71,20 @@ Asset *LibAddAsset(const char *text, AssetType type) {
 }
 
 void lib_remove_entry(Asset *asset) {
-    AssetList *list = &lib->kinds[AssetKindIndex(asset->type)];
-    ListRemove(&list->entries, asset);
-    remove_from_index(&list->by_uid, asset->uid, asset, &Asset::older_uid);
-    remove_from_index(&list->by_name, asset->name_hash, asset, &Asset::older_name);
+    ListRemove(&list_of(asset)->entries, asset);
+    unindex_entry(asset);
     LvmInvalidate(asset);
     ListAdd(&lib->removed, asset);
+    ++lib->revision;
+}
+
+void lib_rename_entry(Asset *asset, const std::string &name) {
+    unindex_entry(asset);
+    utils_copy_text(asset->name, name);
+    asset->name_hash = UtilsHash(name);
+    index_entry(asset);
+    auto rename = asset_kinds[AssetKindIndex(asset->type)].rename;
+    if (asset->object && rename) rename(asset->object, asset->name);
     ++lib->revision;
 }
 
@@ -110,7 +130,9 @@ Asset *LibBindAsset(const char *name, AssetType type, void *record) {
     if (!lib || !name) return nullptr;
     Asset *asset = lib->running;
     if (!asset || asset->type != type || strcmp(asset->name, name) != 0) asset = LibFindAsset(name, type);
-    if (asset) asset->object = record;
+    if (!asset) return nullptr;
+    asset->object = record;
+    asset->partial = false;
     return asset;
 }
 
@@ -141,12 +163,15 @@ bool LibLoad(const char *name) {
 
 struct Running {
     Asset *asset, *outer = lib->running;
+    bool completed = false;
+
     explicit Running(Asset *started) : asset(started) {
         asset->flags |= kAssetLoading;
         lib->running = asset;
     }
     ~Running() {
         asset->flags &= ~kAssetLoading;
+        asset->partial = !completed;
         lib->running = outer;
     }
 };
@@ -155,7 +180,7 @@ struct Running {
 void lib_load_asset(Asset *asset) {
     if (asset->object || asset->flags & kAssetLoading) return;
     Running running(asset);
-    LibLoad(AssetFileName(*asset).c_str());
+    running.completed = LibLoad(AssetFileName(*asset).c_str());
 }
 
 Asset *lib_get_asset(const char *text, AssetType type) {

@@ -34,6 +34,7 @@ struct _Lib {
     Asset *running = nullptr;      // whose file runs
     Stream text_stream;            // the library file about to run
     Stream data_stream;            // side data that a writer hands to LibSaveAssetData
+    bool part_lost = false;        // that couldn't store some of the asset being saved
     Package package;
     uint32_t async_time = 16; // milliseconds a frame for queued loads
 };
@@ -76,7 +77,8 @@ void LibClean();       // frees what nobody uses
 void LibTrimBuffers(); // once a frame
 
 Asset *LibAddAsset(const char *text, AssetType type);
-void lib_remove_entry(Asset *asset); // its record, if any, has been freed
+void lib_remove_entry(Asset *asset);                          // its files are gone
+void lib_rename_entry(Asset *asset, const std::string &name); // its files have the name already
 
 void lib_touch(Asset *asset); // whoever hands an entry out for use marks it for the next save
 
