@@ -198,6 +198,7 @@ bool assetfile_rewrite(const std::string &from, const std::string &to, const std
     ScratchStream content, renamed;
     if (!StreamLoad(&content, from.c_str())) return false;
     bool is_chunk = StreamView(content).starts_with(LUA_SIGNATURE);
+    if (is_chunk && old_name.empty()) return true;
     (is_chunk ? rename_in_chunk : rename_in_text)(StreamView(content), old_name, new_name, &renamed);
     if (from == to && StreamView(renamed) == StreamView(content)) return true;
     return StreamStore(renamed, to.c_str());
@@ -254,12 +255,12 @@ void AssetRename(Asset *asset, const char *text) {
 
 bool lib_remove_asset(Asset *asset) {
     if (asset->links || asset->flags & kAssetLoading || !lib_is_writable()) return false;
-    remove(AssetFileName(*asset).c_str());
+    lib_remove_entry(asset); // first: scripts that hear of the record's end can't reach it any more
     lib_free_asset_object(asset);
+    remove(AssetFileName(*asset).c_str());
     for (const char *const *part = kind_of(*asset).parts; *part; ++part) {
         remove(AssetPartFileName(*asset, *part).c_str());
     }
-    lib_remove_entry(asset);
     return true;
 }
 

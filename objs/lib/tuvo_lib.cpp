@@ -323,6 +323,9 @@ void LibClose() {
     for (Asset *asset : lib->removed) AssetFree(asset);
     ListClear(&lib->removed);
     PackageClose(&lib->package);
+    LibRemoveBookmark(-1);
+    LibRemoveExternalFile(-2);
+    LibRemoveExcludedFolder(-1);
     lib->flags = 0;
     lib->revision = 0;
     lib->root.clear();

@@ -7,6 +7,7 @@
 #include "objs/lib/tuvo_asset.h"
 #include "objs/lib/tuvo_index.h"
 #include "objs/lib/tuvo_package.h"
+#include "objs/lib/tuvo_settings.h"
 
 #include <functional>
 #include <string>
@@ -36,6 +37,9 @@ struct _Lib {
     Stream data_stream;            // side data that a writer hands to LibSaveAssetData
     bool part_lost = false;        // that couldn't store some of the asset being saved
     Package package;
+    List<LibBookmark, uint16_t> bookmarks;
+    List<LibExternalFile, uint16_t> external_files;
+    List<LibExcludedFolder, uint16_t> excluded_folders;
     uint32_t async_time = 16; // milliseconds a frame for queued loads
 };
 
