@@ -39,21 +39,48 @@ enum class AssetType : uint32_t {
     kController = AssetTag(".ctl"),
 };
 
-enum AssetFlag : uint32_t {
+// The kind of each record.
+template <class Record> inline constexpr AssetType asset_type = {};
+template <> inline constexpr AssetType asset_type<struct Scene> = AssetType::kScene;
+template <> inline constexpr AssetType asset_type<struct Texture> = AssetType::kTexture;
+template <> inline constexpr AssetType asset_type<struct Cubemap> = AssetType::kCubemap;
+template <> inline constexpr AssetType asset_type<struct Material> = AssetType::kMaterial;
+template <> inline constexpr AssetType asset_type<struct PhysicMaterial> = AssetType::kPhysicMaterial;
+template <> inline constexpr AssetType asset_type<struct SoundBuffer> = AssetType::kSoundBuffer;
+template <> inline constexpr AssetType asset_type<struct VideoBuffer> = AssetType::kVideoBuffer;
+template <> inline constexpr AssetType asset_type<struct Mesh> = AssetType::kMesh;
+template <> inline constexpr AssetType asset_type<struct Skeleton> = AssetType::kSkeleton;
+template <> inline constexpr AssetType asset_type<struct Script> = AssetType::kScript;
+template <> inline constexpr AssetType asset_type<struct Shader> = AssetType::kShader;
+template <> inline constexpr AssetType asset_type<struct Track> = AssetType::kTrack;
+template <> inline constexpr AssetType asset_type<struct Utility> = AssetType::kUtility;
+template <> inline constexpr AssetType asset_type<struct Entity> = AssetType::kEntity;
+template <> inline constexpr AssetType asset_type<struct Fracture> = AssetType::kFracture;
+template <> inline constexpr AssetType asset_type<struct ParticleNetwork> = AssetType::kParticleNetwork;
+template <> inline constexpr AssetType asset_type<struct Path> = AssetType::kPath;
+template <> inline constexpr AssetType asset_type<struct AudioEffect> = AssetType::kAudioEffect;
+template <> inline constexpr AssetType asset_type<struct AudioFilter> = AssetType::kAudioFilter;
+template <> inline constexpr AssetType asset_type<struct Armature> = AssetType::kArmature;
+template <> inline constexpr AssetType asset_type<struct Controller> = AssetType::kController;
+
+enum AssetFlag : int32_t {
     kAssetLoading = 1,         // its text runs: the record can't be freed, the entry can't be removed
     kAssetUnloading = 2,       // the App is freeing the record
     kAssetTouched = 4,         // handed out since the last save, so that the next one writes it
     kAssetUnloadCandidate = 8, // a scene that its region wants unloaded
 };
 
-struct Asset {
+struct AssetData {
+    AssetType type = {};
+    void *object = nullptr; // the loaded record; its first field points back to the entry
+};
+
+struct Asset : AssetData {
     char name[128] = ""; // with its folder, relative to the library's root
     uint32_t uid = 0;
     uint32_t name_hash = 0;
     uint32_t links = 0; // records that hold this one's record
-    uint32_t flags = 0;
-    AssetType type = {};
-    void *object = nullptr; // the loaded record; its first field points back here
+    int32_t flags = 0;
 
     bool partial = false;    // its file stopped with an error: saving would lose what it didn't reach
     bool unnumbered = false; // its file's name holds no uid, which is a new one at every opening
@@ -79,8 +106,9 @@ int AssetKindIndex(AssetType type);             // -1 for what is no kind
 AssetType AssetFileType(std::string_view file); // what its last four characters say, a kind or not
 
 // Fills a kind's row, once, in the module that owns the kind:
-//     static const bool kind = AssetFillKind<Mesh, MeshFree, MeshWriteLua>(AssetType::kMesh);
-template <class Record, auto Free, auto WriteLua, auto Rename = nullptr> bool AssetFillKind(AssetType type) {
+//     static const bool kind = AssetFillKind<Mesh, MeshFree, MeshWriteLua>();
+template <class Record, auto Free, auto WriteLua, auto Rename = nullptr>
+bool AssetFillKind(AssetType type = asset_type<Record>) {
     static_assert(offsetof(Record, asset) == 0);
     AssetKind &kind = asset_kinds[AssetKindIndex(type)];
     kind.free = [](void *record) { Free(static_cast<Record *>(record)); };

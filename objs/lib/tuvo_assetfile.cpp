@@ -53,7 +53,7 @@ static bool is_whole(const Asset &asset) {
     return false;
 }
 
-bool AssetSave(Asset *asset) {
+bool AssetSave(const Asset *asset) {
     if (!asset || !asset->object || !kind_of(*asset).write || !lib_is_writable()) return true;
     return is_whole(*asset) && write_file(*asset, asset->object);
 }

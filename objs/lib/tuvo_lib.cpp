@@ -126,7 +126,7 @@ int64_t LibGetAssetIndexByType(const Asset *asset, AssetType type) {
     return kind < 0 ? -1 : ListIndex(lib->kinds[kind].entries, asset);
 }
 
-Asset *LibBindAsset(const char *name, AssetType type, void *record) {
+Asset *lib_bind_asset(const char *name, AssetType type, void *record) {
     if (!lib || !name) return nullptr;
     Asset *asset = lib->running;
     if (!asset || asset->type != type || strcmp(asset->name, name) != 0) asset = LibFindAsset(name, type);

@@ -86,10 +86,13 @@ void lib_rename_entry(Asset *asset, const std::string &name); // its files have 
 
 void lib_touch(Asset *asset); // whoever hands an entry out for use marks it for the next save
 
+Asset *lib_bind_asset(const char *name, AssetType type, void *record);
+
 // Binds a new record to the entry that it is loaded for, or else to the one that its name finds. Every
-// constructor of an asset kind calls it:
-//     mesh->asset = LibBindAsset(name, AssetType::kMesh, mesh);
-Asset *LibBindAsset(const char *name, AssetType type, void *record);
+// constructor of an asset kind calls it: mesh->asset = LibBindAsset(name, mesh);
+template <class Record> Asset *LibBindAsset(const char *name, Record *record) {
+    return lib_bind_asset(name, asset_type<Record>, record);
+}
 
 // These load nothing.
 Asset *LibFindAsset(const char *text, AssetType type); // among all kinds for a type that is none
@@ -101,32 +104,30 @@ int64_t LibGetAssetIndexByType(const Asset *asset, AssetType type);
 Asset *lib_get_asset(const char *text, AssetType type); // loads it; unloaded when that fails
 void lib_load_asset(Asset *asset);
 
-template <class Record, AssetType type> Record *lib_get_record(const char *text) {
-    Asset *asset = lib_get_asset(text, type);
+template <class Record> Record *lib_get_record(const char *text) {
+    Asset *asset = lib_get_asset(text, asset_type<Record>);
     return asset ? static_cast<Record *>(asset->object) : nullptr;
 }
 
 // The loaded record of a kind, or null.
-inline constexpr auto LibGetScene = lib_get_record<struct Scene, AssetType::kScene>;
-inline constexpr auto LibGetTexture = lib_get_record<struct Texture, AssetType::kTexture>;
-inline constexpr auto LibGetCubemap = lib_get_record<struct Cubemap, AssetType::kCubemap>;
-inline constexpr auto LibGetMaterial = lib_get_record<struct Material, AssetType::kMaterial>;
-inline constexpr auto LibGetPhysicMaterial =
-    lib_get_record<struct PhysicMaterial, AssetType::kPhysicMaterial>;
-inline constexpr auto LibGetSoundBuffer = lib_get_record<struct SoundBuffer, AssetType::kSoundBuffer>;
-inline constexpr auto LibGetVideoBuffer = lib_get_record<struct VideoBuffer, AssetType::kVideoBuffer>;
-inline constexpr auto LibGetMesh = lib_get_record<struct Mesh, AssetType::kMesh>;
-inline constexpr auto LibGetSkeleton = lib_get_record<struct Skeleton, AssetType::kSkeleton>;
-inline constexpr auto LibGetScript = lib_get_record<struct Script, AssetType::kScript>;
-inline constexpr auto LibGetShader = lib_get_record<struct Shader, AssetType::kShader>;
-inline constexpr auto LibGetTrack = lib_get_record<struct Track, AssetType::kTrack>;
-inline constexpr auto LibGetUtility = lib_get_record<struct Utility, AssetType::kUtility>;
-inline constexpr auto LibGetEntity = lib_get_record<struct Entity, AssetType::kEntity>;
-inline constexpr auto LibGetFracture = lib_get_record<struct Fracture, AssetType::kFracture>;
-inline constexpr auto LibGetParticleNetwork =
-    lib_get_record<struct ParticleNetwork, AssetType::kParticleNetwork>;
-inline constexpr auto LibGetPath = lib_get_record<struct Path, AssetType::kPath>;
-inline constexpr auto LibGetAudioEffect = lib_get_record<struct AudioEffect, AssetType::kAudioEffect>;
-inline constexpr auto LibGetAudioFilter = lib_get_record<struct AudioFilter, AssetType::kAudioFilter>;
-inline constexpr auto LibGetArmature = lib_get_record<struct Armature, AssetType::kArmature>;
-inline constexpr auto LibGetController = lib_get_record<struct Controller, AssetType::kController>;
+inline constexpr auto LibGetScene = lib_get_record<struct Scene>;
+inline constexpr auto LibGetTexture = lib_get_record<struct Texture>;
+inline constexpr auto LibGetCubemap = lib_get_record<struct Cubemap>;
+inline constexpr auto LibGetMaterial = lib_get_record<struct Material>;
+inline constexpr auto LibGetPhysicMaterial = lib_get_record<struct PhysicMaterial>;
+inline constexpr auto LibGetSoundBuffer = lib_get_record<struct SoundBuffer>;
+inline constexpr auto LibGetVideoBuffer = lib_get_record<struct VideoBuffer>;
+inline constexpr auto LibGetMesh = lib_get_record<struct Mesh>;
+inline constexpr auto LibGetSkeleton = lib_get_record<struct Skeleton>;
+inline constexpr auto LibGetScript = lib_get_record<struct Script>;
+inline constexpr auto LibGetShader = lib_get_record<struct Shader>;
+inline constexpr auto LibGetTrack = lib_get_record<struct Track>;
+inline constexpr auto LibGetUtility = lib_get_record<struct Utility>;
+inline constexpr auto LibGetEntity = lib_get_record<struct Entity>;
+inline constexpr auto LibGetFracture = lib_get_record<struct Fracture>;
+inline constexpr auto LibGetParticleNetwork = lib_get_record<struct ParticleNetwork>;
+inline constexpr auto LibGetPath = lib_get_record<struct Path>;
+inline constexpr auto LibGetAudioEffect = lib_get_record<struct AudioEffect>;
+inline constexpr auto LibGetAudioFilter = lib_get_record<struct AudioFilter>;
+inline constexpr auto LibGetArmature = lib_get_record<struct Armature>;
+inline constexpr auto LibGetController = lib_get_record<struct Controller>;
