@@ -1,13 +1,23 @@
 #include "wrap/tuvo_modules.h"
 
-extern const ScriptModule kValuesModule, kMathModule, kBoundsModule, kStreamModule;
+extern const ScriptModule kLibModule;
+extern const ScriptModule kMathModule;
+extern const ScriptModule kValuesModule;
+
+extern const ScriptModule kAssetModule;
+extern const ScriptModule kBoundsModule;
+extern const ScriptModule kStreamModule;
 
 std::span<const ScriptModule *const> ScriptModules() {
     static const ScriptModule *const kModules[] = {
+        // The main module's tables
         &kValuesModule,
         &kMathModule,
-        &kBoundsModule,
+        &kLibModule,
+
+        &kAssetModule,
         &kStreamModule,
+        &kBoundsModule,
     };
     return kModules;
 }

@@ -1,7 +1,10 @@
-// The run state and the frame clock: plain records that every floor reads. The App's frame writes them.
+// The build, the run state and the frame clock: plain values that every floor reads. The App's frame writes
+// the last two.
 #pragma once
 
 #include <cstdint>
+
+inline constexpr int32_t kBuild = 383570; // of this release
 
 enum RunState : int32_t { kStop, kPlay, kPause, kStep };
 

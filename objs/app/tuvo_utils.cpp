@@ -50,12 +50,12 @@ void utils_copy_text(char *field, size_t size, std::string_view text) {
     field[length] = 0;
 }
 
-std::string utils_numbered_name(std::string_view text, uint32_t number) {
-    std::string_view base = text.substr(0, 27);
+std::string utils_numbered_name(std::string_view text, uint32_t number, size_t longest) {
+    std::string_view base = text.substr(0, longest - 4);
     size_t last = base.find_last_not_of("0123456789-.");
     if (last != base.npos) base = base.substr(0, last + 1);
     std::string digits = std::to_string(number);
-    return std::string(base.substr(0, kNameLength - digits.size())) + digits;
+    return std::string(base.substr(0, longest - digits.size())) + digits;
 }
 
 std::string utils_normalize_path(std::string path, bool add_slash) {

@@ -42,7 +42,8 @@ template <size_t N> void utils_copy_text(char (&field)[N], std::string_view text
 template <class WantedIsTaken, class NameIsTaken>
 void utils_make_unique_name(char (&name)[32], const char *text, WantedIsTaken wanted_is_taken,
                             NameIsTaken name_is_taken);
-std::string utils_numbered_name(std::string_view text, uint32_t number); // "Cube.001", 2 gives "Cube2"
+// "Cube.001", 2 gives "Cube2".
+std::string utils_numbered_name(std::string_view text, uint32_t number, size_t longest = kNameLength);
 
 // Paths use '/'.
 std::string utils_normalize_path(std::string path, bool add_slash);

@@ -212,6 +212,14 @@ template <class Where> ScriptMember number(const char *name, Where where, Script
     return row;
 }
 
+// How many records an owned list holds.
+template <class Record, class Owned> ScriptMember count(const char *name, Owned Record::*list) {
+    using Count = decltype(Owned::count);
+    ScriptMember row = number(name, static_cast<Count *>(nullptr), kReadOnly);
+    row.offset = reinterpret_cast<ptrdiff_t>(&(static_cast<Record *>(nullptr)->*list).count);
+    return row;
+}
+
 // A word of flag bits: writing 0 clears all, a positive number sets its bits, a negative one clears those of
 // its magnitude.
 template <class Where> ScriptMember flags(const char *name, Where where, ScriptAccess access = kReadWrite) {

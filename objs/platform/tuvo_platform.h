@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <string>
 
+inline constexpr int32_t kPlatformId = 4; // how projects name the platform of a file that they carry along
+
 bool platform_random(void *bytes, size_t size); // from the system's secure generator
 std::string platform_user_folder();             // of the user who runs the process; empty when unknown
 

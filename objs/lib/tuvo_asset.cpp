@@ -1,0 +1,80 @@
+#include "objs/lib/tuvo_asset.h"
+
+#include "objs/app/tuvo_utils.h"
+
+#include <cstring>
+
+// Every loop over the kinds runs in this order or in its reverse.
+constinit AssetKind asset_kinds[kAssetKindCount] = {
+    {AssetType::kScene, "Scene"},
+    {AssetType::kTexture, "Texture", {"texmap"}},
+    {AssetType::kCubemap, "Cubemap"},
+    {AssetType::kMaterial, "Material"},
+    {AssetType::kPhysicMaterial, "PhysicMaterial"},
+    {AssetType::kSoundBuffer, "SoundBuffer", {"sound"}},
+    {AssetType::kVideoBuffer, "VideoBuffer"},
+    {AssetType::kMesh,
+     "Mesh",
+     {"vertex", "weight", "element", "convexhull", "trianglemesh", "triangleedges", "reduction"}},
+    {AssetType::kSkeleton, "Skeleton"},
+    {AssetType::kScript, "Script"},
+    {AssetType::kShader, "Shader"},
+    {AssetType::kTrack, "Track"},
+    {AssetType::kUtility, "Utility"},
+    {AssetType::kEntity, "Entity"},
+    {AssetType::kFracture, "Fracture", {"fracture"}},
+    {AssetType::kParticleNetwork, "ParticleNetwork"},
+    {AssetType::kPath, "Path"},
+    {AssetType::kAudioEffect, "AudioEffect"},
+    {AssetType::kAudioFilter, "AudioFilter"},
+    {AssetType::kArmature, "Armature"},
+    {AssetType::kController, "Controller"},
+};
+
+int AssetKindIndex(AssetType type) {
+    for (int i = 0; i < kAssetKindCount; ++i) {
+        if (asset_kinds[i].type == type) return i;
+    }
+    return -1;
+}
+
+AssetType AssetFileType(std::string_view file) {
+    char tag[5] = "";
+    if (file.size() >= 4) file.copy(tag, 4, file.size() - 4);
+    return AssetType(AssetTag(tag));
+}
+
+Asset *AssetNew(const char *text, AssetType type) {
+    Asset *asset = new Asset;
+    const char *at = strchr(text, '@');
+    std::string_view name = at ? std::string_view(text, size_t(at - text)) : text;
+    asset->uid = at ? UtilsKeyUid(at + 1) : UtilsNewUid();
+    asset->name_hash = UtilsHash(name);
+    asset->type = type;
+    utils_copy_text(asset->name, name);
+    return asset;
+}
+
+void lib_free_asset_object(Asset *asset) {
+    int kind = AssetKindIndex(asset->type);
+    if (asset->object && kind >= 0 && asset_kinds[kind].free) asset_kinds[kind].free(asset->object);
+}
+
+void AssetFree(Asset *asset) {
+    LvmInvalidate(asset);
+    lib_free_asset_object(asset);
+    if (asset->object) *static_cast<Asset **>(asset->object) = nullptr;
+    RefRetire(asset, [](void *retired) { delete static_cast<Asset *>(retired); });
+}
+
+std::string AssetFileName(const Asset &asset) {
+    std::string file = asset.name;
+    if (!asset.unnumbered) file += '@' + std::to_string(asset.uid);
+    uint32_t tag = uint32_t(asset.type);
+    for (int i = 0; i < 4; ++i) file += char(tag >> i * 8);
+    return file;
+}
+
+std::string AssetPartFileName(const Asset &asset, const char *part) {
+    return std::string(utils_get_directory(asset.name)) + std::to_string(asset.uid) + '.' + part;
+}

@@ -1,0 +1,146 @@
+// The kinds of asset and the library's entries. Every asset file of a project has an entry, loaded or not;
+// the record that its text builds comes and goes.
+#pragma once
+
+#include "objs/lib/tuvo_luatext.h"
+#include "objs/lvm/tuvo_ref.h"
+
+#include <cstddef>
+#include <string>
+
+// A tag ends the file names of a kind and stands for it as a number, the first character in the lowest byte.
+constexpr uint32_t AssetTag(const char (&tag)[5]) {
+    uint32_t number = 0;
+    for (int i = 3; i >= 0; --i) number = number << 8 | uint8_t(tag[i]);
+    return number;
+}
+
+enum class AssetType : uint32_t {
+    kScene = AssetTag(".scn"),
+    kTexture = AssetTag(".tex"),
+    kCubemap = AssetTag(".cub"),
+    kMaterial = AssetTag(".mtl"),
+    kPhysicMaterial = AssetTag(".pmt"),
+    kSoundBuffer = AssetTag(".sbu"),
+    kVideoBuffer = AssetTag(".vbu"),
+    kMesh = AssetTag(".msh"),
+    kSkeleton = AssetTag(".skl"),
+    kScript = AssetTag(".scr"),
+    kShader = AssetTag(".sha"),
+    kTrack = AssetTag(".trk"),
+    kUtility = AssetTag(".utl"),
+    kEntity = AssetTag(".ent"),
+    kFracture = AssetTag(".fra"),
+    kParticleNetwork = AssetTag(".pnt"),
+    kPath = AssetTag(".pth"),
+    kAudioEffect = AssetTag(".afx"),
+    kAudioFilter = AssetTag(".afl"),
+    kArmature = AssetTag(".arm"),
+    kController = AssetTag(".ctl"),
+};
+
+// The kind of each record.
+template <class Record> inline constexpr AssetType asset_type = {};
+template <> inline constexpr AssetType asset_type<struct Scene> = AssetType::kScene;
+template <> inline constexpr AssetType asset_type<struct Texture> = AssetType::kTexture;
+template <> inline constexpr AssetType asset_type<struct Cubemap> = AssetType::kCubemap;
+template <> inline constexpr AssetType asset_type<struct Material> = AssetType::kMaterial;
+template <> inline constexpr AssetType asset_type<struct PhysicMaterial> = AssetType::kPhysicMaterial;
+template <> inline constexpr AssetType asset_type<struct SoundBuffer> = AssetType::kSoundBuffer;
+template <> inline constexpr AssetType asset_type<struct VideoBuffer> = AssetType::kVideoBuffer;
+template <> inline constexpr AssetType asset_type<struct Mesh> = AssetType::kMesh;
+template <> inline constexpr AssetType asset_type<struct Skeleton> = AssetType::kSkeleton;
+template <> inline constexpr AssetType asset_type<struct Script> = AssetType::kScript;
+template <> inline constexpr AssetType asset_type<struct Shader> = AssetType::kShader;
+template <> inline constexpr AssetType asset_type<struct Track> = AssetType::kTrack;
+template <> inline constexpr AssetType asset_type<struct Utility> = AssetType::kUtility;
+template <> inline constexpr AssetType asset_type<struct Entity> = AssetType::kEntity;
+template <> inline constexpr AssetType asset_type<struct Fracture> = AssetType::kFracture;
+template <> inline constexpr AssetType asset_type<struct ParticleNetwork> = AssetType::kParticleNetwork;
+template <> inline constexpr AssetType asset_type<struct Path> = AssetType::kPath;
+template <> inline constexpr AssetType asset_type<struct AudioEffect> = AssetType::kAudioEffect;
+template <> inline constexpr AssetType asset_type<struct AudioFilter> = AssetType::kAudioFilter;
+template <> inline constexpr AssetType asset_type<struct Armature> = AssetType::kArmature;
+template <> inline constexpr AssetType asset_type<struct Controller> = AssetType::kController;
+
+enum AssetFlag : int32_t {
+    kAssetLoading = 1,         // its text runs: the record can't be freed, the entry can't be removed
+    kAssetUnloading = 2,       // the App is freeing the record
+    kAssetTouched = 4,         // handed out since the last save, so that the next one writes it
+    kAssetUnloadCandidate = 8, // a scene that its region wants unloaded
+};
+
+struct AssetData {
+    AssetType type = {};
+    void *object = nullptr; // the loaded record; its first field points back to the entry
+};
+
+struct Asset : AssetData {
+    char name[128] = ""; // with its folder, relative to the library's root
+    uint32_t uid = 0;
+    uint32_t name_hash = 0;
+    uint32_t links = 0; // records that hold this one's record
+    int32_t flags = 0;
+
+    bool partial = false;    // its file stopped with an error: saving would lose what it didn't reach
+    bool unnumbered = false; // its file's name holds no uid, which is a new one at every opening
+    Asset *older_uid = nullptr, *older_name = nullptr; // registered before under the same uid or name
+};
+
+// What the library has to know of a kind. A record of the kind begins with the pointer to its entry.
+struct AssetKind {
+    AssetType type;
+    const char *name;          // of the script class, whose New builds the record
+    const char *parts[8] = {}; // side files with its binary data, up to the first null
+
+    // Null until the module that owns the kind fills them.
+    void (*free)(void *record) = nullptr; // refuses while the entry is in use or loading
+    void (*write)(const void *record, LuaText *text) = nullptr;
+    void (*rename)(void *record, const char *name) = nullptr; // where records keep names made from their own
+};
+
+inline constexpr int kAssetKindCount = 21;
+extern AssetKind asset_kinds[kAssetKindCount];
+
+int AssetKindIndex(AssetType type);             // -1 for what is no kind
+AssetType AssetFileType(std::string_view file); // what its last four characters say, a kind or not
+
+// Fills a kind's row, once, in the module that owns the kind:
+//     static const bool kind = AssetFillKind<Mesh, MeshFree, MeshWriteLua>();
+template <class Record, auto Free, auto WriteLua, auto Rename = nullptr>
+bool AssetFillKind(AssetType type = asset_type<Record>) {
+    static_assert(offsetof(Record, asset) == 0);
+    AssetKind &kind = asset_kinds[AssetKindIndex(type)];
+    kind.free = [](void *record) { Free(static_cast<Record *>(record)); };
+    kind.write = [](const void *record, LuaText *text) {
+        WriteLua(static_cast<const Record *>(record), text);
+    };
+    if constexpr (Rename != nullptr) {
+        kind.rename = [](void *record, const char *name) { Rename(static_cast<Record *>(record), name); };
+    }
+    return true;
+}
+
+Asset *AssetNew(const char *text, AssetType type); // "name@uid"; a bare name gets a fresh uid
+void AssetFree(Asset *asset);                      // a record still in use lives on without an entry
+void lib_free_asset_object(Asset *asset);
+
+std::string AssetFileName(const Asset &asset); // relative to the library's root
+std::string AssetPartFileName(const Asset &asset, const char *part);
+
+// Every kind's free function begins with this. False while the record is in use or loading: then nothing may
+// be freed. Otherwise its entry is unloaded and whatever refers to the record reads as null.
+template <class Record> bool AssetRelease(Record *record) {
+    Asset *asset = record->asset;
+    if (asset && (asset->links || asset->flags & kAssetLoading)) return false;
+    if (asset && asset->object == record) asset->object = nullptr;
+    LvmInvalidate(record);
+    return true;
+}
+
+// Makes a field hold another asset's record, or none, and counts the uses.
+template <class Record> void AssetHold(Record **field, Record *record) {
+    if (record && record->asset) ++record->asset->links;
+    if (*field && (*field)->asset) --(*field)->asset->links;
+    *field = record;
+}

@@ -1,0 +1,342 @@
+#include "objs/lib/tuvo_lib.h"
+
+#include "objs/app/tuvo_log.h"
+#include "objs/app/tuvo_profiler.h"
+#include "objs/lvm/tuvo_lvm.h"
+
+#include <algorithm>
+#include <cstring>
+#include <filesystem>
+#include <vector>
+
+_Lib *lib;
+
+void LibInit() {
+    LibExit();
+    lib = new _Lib;
+    lib->text_stream.growth = kStreamSmallSteps;
+    lib->data_stream.growth = kStreamLargeSteps;
+}
+
+void LibExit() {
+    if (!lib) return;
+    LibClose();
+    StreamFree(&lib->text_stream);
+    StreamFree(&lib->data_stream);
+    delete lib;
+    lib = nullptr;
+}
+
+void lib_touch(Asset *asset) {
+    if (!(lib->flags & (kLibReadOnly | kLibBusy))) asset->flags |= kAssetTouched;
+}
+
+static AssetList *list_of(const Asset *asset) { return &lib->kinds[AssetKindIndex(asset->type)]; }
+
+static void add_to_index(Index<Asset> *index, uint32_t key, Asset *asset, Asset *Asset::*older) {
+    Asset **latest = IndexPlace(index, key);
+    asset->*older = *latest;
+    *latest = asset;
+}
+
+static void remove_from_index(Index<Asset> *index, uint32_t key, Asset *asset, Asset *Asset::*older) {
+    Asset **link = IndexPlace(index, key);
+    while (*link != asset) link = &((*link)->*older);
+    *link = asset->*older;
+}
+
+static void index_entry(Asset *asset) {
+    AssetList *list = list_of(asset);
+    add_to_index(&list->by_uid, asset->uid, asset, &Asset::older_uid);
+    add_to_index(&list->by_name, asset->name_hash, asset, &Asset::older_name);
+}
+
+static void unindex_entry(Asset *asset) {
+    AssetList *list = list_of(asset);
+    remove_from_index(&list->by_uid, asset->uid, asset, &Asset::older_uid);
+    remove_from_index(&list->by_name, asset->name_hash, asset, &Asset::older_name);
+}
+
+static void register_asset(Asset *asset) {
+    ListAdd(&list_of(asset)->entries, asset);
+    index_entry(asset);
+    ++lib->revision;
+}
+
+Asset *LibAddAsset(const char *text, AssetType type) {
+    if (!text || AssetKindIndex(type) < 0 || lib->flags & kLibReadOnly) return nullptr;
+    Asset *asset = AssetNew(text, type);
+    register_asset(asset);
+    return asset;
+}
+
+void lib_remove_entry(Asset *asset) {
+    ListRemove(&list_of(asset)->entries, asset);
+    unindex_entry(asset);
+    LvmInvalidate(asset);
+    ListAdd(&lib->removed, asset);
+    ++lib->revision;
+}
+
+void lib_rename_entry(Asset *asset, const std::string &name) {
+    unindex_entry(asset);
+    utils_copy_text(asset->name, name);
+    asset->name_hash = UtilsHash(name);
+    index_entry(asset);
+    auto rename = asset_kinds[AssetKindIndex(asset->type)].rename;
+    if (asset->object && rename) rename(asset->object, asset->name);
+    ++lib->revision;
+}
+
+static Asset *find_asset(const AssetList &list, const char *text) {
+    uint32_t uid = UtilsKeyUid(text);
+    return uid ? IndexFind(list.by_uid, uid) : IndexFind(list.by_name, UtilsHash(text));
+}
+
+Asset *LibFindAsset(const char *text, AssetType type) {
+    int kind = AssetKindIndex(type);
+    return kind < 0 ? lib_find_asset_by_uid(text) : find_asset(lib->kinds[kind], text ? text : "");
+}
+
+Asset *lib_find_asset_by_uid(const char *text) {
+    if (!text) return nullptr;
+    for (int kind = kAssetKindCount - 1; kind >= 0; --kind) {
+        if (Asset *asset = find_asset(lib->kinds[kind], text)) {
+            lib_touch(asset);
+            return asset;
+        }
+    }
+    return nullptr;
+}
+
+Asset *LibGetAssetAt(AssetType type, uint32_t index) {
+    int kind = AssetKindIndex(type);
+    if (kind < 0 || index >= lib->kinds[kind].entries.count) return nullptr;
+    Asset *asset = lib->kinds[kind].entries[index];
+    lib_touch(asset);
+    return asset;
+}
+
+int64_t LibGetAssetIndex(const Asset *asset) {
+    return asset ? LibGetAssetIndexByType(asset, asset->type) : -1;
+}
+
+int64_t LibGetAssetIndexByType(const Asset *asset, AssetType type) {
+    int kind = AssetKindIndex(type);
+    return kind < 0 ? -1 : ListIndex(lib->kinds[kind].entries, asset);
+}
+
+Asset *lib_bind_asset(const char *name, AssetType type, void *record) {
+    if (!lib || !name) return nullptr;
+    Asset *asset = lib->running;
+    if (!asset || asset->type != type || strcmp(asset->name, name) != 0) asset = LibFindAsset(name, type);
+    if (!asset) return nullptr;
+    asset->object = record;
+    asset->partial = false;
+    return asset;
+}
+
+bool lib_file_exists(const char *name) {
+    return PackageIsOpen(lib->package) ? PackageHasEntry(lib->package, UtilsHash(name)) : UtilsIsFile(name);
+}
+
+bool lib_read_file(const char *name, Stream *stream) {
+    return PackageIsOpen(lib->package) ? PackageReadEntry(&lib->package, UtilsHash(name), stream)
+                                       : StreamLoad(stream, name);
+}
+
+// Scripts that a file runs may raise an error that passes through here.
+struct Busy {
+    bool before = lib->flags & kLibBusy;
+    Busy() { lib->flags |= kLibBusy; }
+    ~Busy() {
+        if (!before) lib->flags &= ~kLibBusy;
+    }
+};
+
+bool LibLoad(const char *name) {
+    ProfilerZone zone("LibLoad");
+    Busy busy;
+    return lib_read_file(name, &lib->text_stream) &&
+           LvmRun(nullptr, StreamView(lib->text_stream), name) == kLvmCompleted;
+}
+
+struct Running {
+    Asset *asset, *outer = lib->running;
+    bool completed = false;
+
+    explicit Running(Asset *started) : asset(started) {
+        asset->flags |= kAssetLoading;
+        lib->running = asset;
+    }
+    ~Running() {
+        asset->flags &= ~kAssetLoading;
+        asset->partial = !completed;
+        lib->running = outer;
+    }
+};
+
+// A file that asks for its own asset while it runs gets it as far as it is built.
+void lib_load_asset(Asset *asset) {
+    if (asset->object || asset->flags & kAssetLoading) return;
+    Running running(asset);
+    running.completed = LibLoad(AssetFileName(*asset).c_str());
+}
+
+Asset *lib_get_asset(const char *text, AssetType type) {
+    ProfilerZone zone("lib_get_asset");
+    Asset *asset = LibFindAsset(text, type);
+    if (!asset) return nullptr;
+    lib_load_asset(asset);
+    lib_touch(asset);
+    return asset;
+}
+
+void lib_walk_folder(const std::string &folder, const std::function<void(const std::string &file)> &visit) {
+    struct Found {
+        std::string name;
+        bool is_folder;
+    };
+    std::vector<Found> found;
+    std::error_code error;
+    std::filesystem::directory_iterator entry(folder.empty() ? "." : folder, error), end;
+    for (; !error && entry != end; entry.increment(error)) {
+        std::filesystem::file_type type = entry->symlink_status(error).type();
+        bool is_folder = type == std::filesystem::file_type::directory;
+        if (!is_folder && type != std::filesystem::file_type::regular) continue;
+        found.push_back({entry->path().filename().string(), is_folder});
+    }
+    std::sort(found.begin(), found.end(), [](const Found &a, const Found &b) { return a.name < b.name; });
+    for (const Found &item : found) {
+        if (!item.is_folder)
+            visit(folder + item.name);
+        else if (item.name[0] != '.')
+            lib_walk_folder(folder + item.name + '/', visit);
+    }
+}
+
+// Every asset file gets an entry. One whose name doesn't lead back to it could never be loaded.
+static void register_file(const std::string &file) {
+    AssetType type = AssetFileType(file);
+    if (AssetKindIndex(type) < 0) return;
+    std::string text = file.substr(0, file.size() - 4);
+    Asset *asset = AssetNew(text.c_str(), type);
+    asset->unnumbered = text.find('@') == std::string::npos;
+    if (AssetFileName(*asset) == file) return register_asset(asset);
+    AssetFree(asset);
+    LogPrint("\"%s\" is left out: an asset file is named by its name, '@', its uid and its kind. Rename it; "
+             "the name, with its folder, may have %zu characters and no '@'.\n",
+             file.c_str(), sizeof asset->name - 1);
+}
+
+static int open_folder(const std::string &folder) {
+    std::error_code error;
+    std::filesystem::current_path(folder, error);
+    if (error) {
+        lib->fault = error.message();
+        return kLibNotFound;
+    }
+    if (!lib_file_exists(".conf")) {
+        lib->fault = "the folder holds no \".conf\", or an empty one";
+        return kLibNotFound;
+    }
+    lib->root = folder[0] == '/' ? folder : std::filesystem::current_path(error).string();
+    lib->root = utils_normalize_path(lib->root, true);
+    if (lib_file_exists(".vrix"))
+        LibLoad(".vrix");
+    else
+        lib_walk_folder("", register_file);
+    if (LibLoad(".conf")) return kLibOpened;
+    lib->fault = "its \".conf\" doesn't run";
+    return kLibFolderFailed;
+}
+
+static int open_package(const char *path, uint32_t offset) {
+    if (!PackageOpen(&lib->package, path, lib->password, offset, &lib->fault)) return kLibNotFound;
+    if (!lib_file_exists(".conf")) {
+        lib->fault = "the package holds no \".conf\"";
+        return kLibNotFound;
+    }
+    lib->root = path;
+    for (const PackageEntry &entry : lib->package.entries) register_file(entry.name);
+    if (LibLoad(".conf")) {
+        lib->flags |= kLibReadOnly;
+        return kLibOpened;
+    }
+    lib->fault = "its \".conf\" is damaged or doesn't run; is the password right?";
+    return kLibPackageFailed;
+}
+
+int LibOpen(const char *path, uint32_t offset) {
+    ProfilerZone zone("LibOpen");
+    Busy busy;
+    std::error_code error;
+    std::filesystem::path outside = std::filesystem::current_path(error);
+    std::string folder = utils_normalize_path(path, false);
+    if (folder.size() > 1 && folder.back() == '/') folder.pop_back();
+    int result = UtilsIsDir(folder.c_str()) ? open_folder(folder) : open_package(path, offset);
+    explicit_bzero(lib->password, sizeof lib->password);
+    if (result == kLibOpened) {
+        lib->revision = UtilsNewUid();
+    } else {
+        LibClose();
+        std::filesystem::current_path(outside, error);
+    }
+    return result;
+}
+
+// One pass leaves what only a record freed by it had held, when that one's kind comes later.
+static bool lib_free_unreferenced() {
+    bool freed = false;
+    lib_each_asset([&](Asset *asset) {
+        if (!asset->object || asset->links) return;
+        lib_free_asset_object(asset);
+        freed |= !asset->object;
+    });
+    return freed;
+}
+
+void LibClean() {
+    ProfilerZone zone("LibClean");
+    lib_free_unreferenced();
+    lib_free_unreferenced();
+    if (lvm) lua_gc(lvm->state, LUA_GCCOLLECT, 0);
+    ++lib->revision;
+}
+
+void LibUnloadAll() {
+    ProfilerZone zone("LibUnloadAll");
+    lib_each_asset(lib->kinds[AssetKindIndex(AssetType::kScene)], lib_free_asset_object);
+    LibClean();
+}
+
+void LibClose() {
+    ProfilerZone zone("LibClose");
+    LibUnloadAll();
+    while (lib_free_unreferenced()) {}
+    lib_each_asset(AssetFree);
+    for (AssetList &list : lib->kinds) {
+        ListClear(&list.entries);
+        IndexFree(&list.by_uid);
+        IndexFree(&list.by_name);
+    }
+    for (Asset *asset : lib->removed) AssetFree(asset);
+    ListClear(&lib->removed);
+    PackageClose(&lib->package);
+    LibRemoveBookmark(-1);
+    LibRemoveExternalFile(-2);
+    LibRemoveExcludedFolder(-1);
+    lib->flags = 0;
+    lib->revision = 0;
+    lib->root.clear();
+}
+
+static void trim(Stream *stream) {
+    if (stream->capacity > kStreamLargeSteps) StreamClean(stream, true);
+}
+
+void LibTrimBuffers() {
+    trim(&lib->text_stream);
+    trim(&lib->data_stream);
+    trim(&lib->package.buffer);
+}

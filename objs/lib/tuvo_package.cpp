@@ -1,0 +1,157 @@
+#include "objs/lib/tuvo_package.h"
+
+#include "objs/app/tuvo_utils.h"
+#include "objs/lib/tuvo_fastlz.h"
+
+#include <algorithm>
+#include <cstring>
+#include <fcntl.h>
+#include <openssl/crypto.h>
+#include <openssl/evp.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+static constexpr size_t kHeaderSize = 32;
+static constexpr size_t kEntryHeaderSize = 136;
+
+static bool read_at(int file, uint64_t offset, void *data, size_t size) {
+    char *bytes = static_cast<char *>(data);
+    while (size) {
+        ssize_t count = pread(file, bytes, size, off_t(offset));
+        if (count <= 0) return false;
+        bytes += count;
+        offset += uint64_t(count);
+        size -= size_t(count);
+    }
+    return true;
+}
+
+static uint32_t read_u32(const char *bytes) {
+    const unsigned char *byte = reinterpret_cast<const unsigned char *>(bytes);
+    return byte[0] | byte[1] << 8 | byte[2] << 16 | uint32_t(byte[3]) << 24;
+}
+
+static EVP_CIPHER_CTX *make_cipher(const char *password) {
+    const EVP_CIPHER *kind;
+    switch (uint8_t(password[kPasswordSize - 1])) {
+    case 192:
+        kind = EVP_aes_192_ofb();
+        break;
+    case 255:
+        kind = EVP_aes_256_ofb();
+        break;
+    default:
+        kind = EVP_aes_128_ofb();
+    }
+    unsigned char key[EVP_MAX_KEY_LENGTH] = {};
+    memcpy(key, password, strnlen(password, std::min(sizeof key, kPasswordSize - 1)));
+    EVP_CIPHER_CTX *cipher = EVP_CIPHER_CTX_new();
+    EVP_EncryptInit_ex(cipher, kind, nullptr, key, nullptr);
+    OPENSSL_cleanse(key, sizeof key);
+    return cipher;
+}
+
+// Reads the headers of the entries, many at once where the data between them is short.
+static bool read_entries(Package *package, uint64_t offset, uint32_t count) {
+    std::vector<char> window(4096);
+    uint64_t start = 0, end = 0; // what the window holds of the file
+    if (count > (package->file_size - offset) / kEntryHeaderSize) return false;
+    package->entries.resize(count);
+    for (PackageEntry &entry : package->entries) {
+        if (package->file_size - offset < kEntryHeaderSize) return false;
+        if (offset + kEntryHeaderSize > end) {
+            size_t size = size_t(std::min<uint64_t>(window.size(), package->file_size - offset));
+            if (!read_at(package->file, offset, window.data(), size)) return false;
+            start = offset;
+            end = offset + size;
+        }
+        const char *header = window.data() + (offset - start);
+        memcpy(entry.name, header, sizeof entry.name);
+        entry.name[sizeof entry.name - 1] = 0;
+        entry.stored_size = read_u32(header + 128);
+        entry.raw_size = read_u32(header + 132);
+        entry.offset = offset + kEntryHeaderSize;
+        if (entry.stored_size > package->file_size - entry.offset) return false;
+        if (entry.raw_size > fastlz_most_content(entry.stored_size)) return false;
+        offset = entry.offset + entry.stored_size;
+    }
+    for (PackageEntry &entry : package->entries) {
+        PackageEntry **first = IndexPlace(&package->by_name, UtilsHash(entry.name));
+        if (!*first) *first = &entry;
+    }
+    return true;
+}
+
+static const char *open_file(Package *package, const char *path, uint64_t offset) {
+    struct stat status;
+    package->file = open(path, O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+    if (package->file == -1) return strerror(errno);
+    if (fstat(package->file, &status) || !S_ISREG(status.st_mode)) return "it isn't a file";
+    package->file_size = uint64_t(status.st_size);
+
+    char header[kHeaderSize];
+    if (package->file_size < offset + kHeaderSize || !read_at(package->file, offset, header, kHeaderSize) ||
+        memcmp(header + 8, ".tvb", 4) != 0) {
+        return "it isn't a package";
+    }
+    memcpy(package->vector, header + 16, sizeof package->vector);
+    uint32_t count = read_u32(header + 12);
+    if (!count) return "it holds nothing";
+    if (!read_entries(package, offset + kHeaderSize, count)) return "it is damaged or cut short";
+    return nullptr;
+}
+
+bool PackageOpen(Package *package, const char *path, const char *password, uint32_t offset,
+                 std::string *reason) {
+    if (const char *fault = open_file(package, path, offset)) {
+        *reason = fault;
+        PackageClose(package);
+        return false;
+    }
+    if (password && *password) package->cipher = make_cipher(password);
+    return true;
+}
+
+void PackageClose(Package *package) {
+    if (package->file != -1) close(package->file);
+    EVP_CIPHER_CTX_free(package->cipher);
+    StreamFree(&package->buffer);
+    IndexFree(&package->by_name);
+    *package = {};
+}
+
+bool PackageHasEntry(const Package &package, uint32_t name_hash) {
+    return IndexFind(package.by_name, name_hash) != nullptr;
+}
+
+// Every entry's keystream starts afresh from the package's vector.
+static bool decrypt(Package *package, char *data, size_t size) {
+    unsigned char *bytes = reinterpret_cast<unsigned char *>(data);
+    if (!EVP_EncryptInit_ex(package->cipher, nullptr, nullptr, nullptr, package->vector)) return false;
+    while (size) {
+        int count = int(std::min<size_t>(size, 1 << 30)), written;
+        if (!EVP_EncryptUpdate(package->cipher, bytes, &written, bytes, count)) return false;
+        bytes += count;
+        size -= size_t(count);
+    }
+    return true;
+}
+
+static bool read_data(Package *package, const PackageEntry &entry, Stream *stream) {
+    if (!entry.raw_size) return StreamAlloc(stream, 0);
+    Stream *buffer = &package->buffer;
+    return StreamAlloc(buffer, entry.stored_size) && StreamAlloc(stream, entry.raw_size) &&
+           read_at(package->file, entry.offset, buffer->data, entry.stored_size) &&
+           fastlz_decompress(buffer->data, entry.stored_size, stream->data, entry.raw_size) ==
+               entry.raw_size &&
+           (!package->cipher || decrypt(package, stream->data, entry.raw_size));
+}
+
+bool PackageReadEntry(Package *package, uint32_t name_hash, Stream *stream) {
+    const PackageEntry *entry = IndexFind(package->by_name, name_hash);
+    if (!entry) return false;
+    memcpy(stream->name, entry->name, sizeof stream->name);
+    if (read_data(package, *entry, stream)) return true;
+    StreamClear(stream);
+    return false;
+}

@@ -1,0 +1,191 @@
+#include "objs/lib/tuvo_settings.h"
+
+#include "objs/app/tuvo_log.h"
+#include "objs/app/tuvo_run.h"
+#include "objs/lib/tuvo_assetfile.h"
+#include "objs/lvm/tuvo_lualib.h"
+#include "objs/lvm/tuvo_lvm.h"
+#include "objs/platform/tuvo_platform.h"
+
+#include <cstdio>
+#include <cstring>
+#include <dlfcn.h>
+#include <filesystem>
+
+void (*lib_write_app_settings)(LuaText *text);
+
+static void write_list(LuaText *text, const List<LibListedPath, uint16_t> &list, const char *add,
+                       const char *enable) {
+    if (!list.count) return;
+    LuaTextPrint(text, "--{{\n");
+    for (int i = 0; i < list.count; ++i) {
+        LuaTextPrint(text, "Lib:%s(%d,%q)\n", add, list[i]->tag, list[i]->path);
+        if (!list[i]->enabled) LuaTextPrint(text, "Lib:%s(%d,false)\n", enable, i);
+    }
+    LuaTextPrint(text, "--}}\n");
+}
+
+static bool write_settings() {
+    ScratchStream stream;
+    LuaText text = {&stream, {}};
+    LuaTextPrint(&text, "--TUVO_BUILD=%d\n", kBuild);
+    LuaTextPrint(&text, "Lib.use_vrix=%b\n", lib->flags & kLibUseVrix);
+    LuaTextPrint(&text, "Lib.precompile=%b\n", lib->flags & kLibPrecompile);
+    write_list(&text, lib->external_files, "AddExternalFile", "PublishExternalFile");
+    write_list(&text, lib->excluded_folders, "AddExcludedFolder", "EnableExcludedFolder");
+    if (lib_write_app_settings) lib_write_app_settings(&text);
+    return StreamStore(stream, ".conf");
+}
+
+bool LibWriteLua() {
+    if (!lib_is_writable()) return false;
+    std::error_code error;
+    std::filesystem::current_path(lib->root, error);
+    bool saved = !error && write_settings();
+    if (!saved) LogPrint("The settings can't be written to \"%s.conf\".\n", lib->root.c_str());
+    for (AssetList &list : lib->kinds) {
+        for (Asset *asset : list.entries) {
+            if (!(asset->flags & kAssetTouched)) continue;
+            if (AssetSave(asset))
+                asset->flags &= ~kAssetTouched;
+            else
+                saved = false;
+        }
+    }
+    return saved;
+}
+
+template <class Item> static int add_item(List<Item, uint16_t> *list, const Item &item) {
+    Item *added = new Item(item);
+    if (ListAdd(list, added)) return list->count - 1;
+    delete added;
+    return -1;
+}
+
+template <class Item> static bool remove_item(List<Item, uint16_t> *list, int index) {
+    if (index >= list->count) return false;
+    if (index >= 0) {
+        delete (*list)[index];
+        ListRemoveAt(list, index);
+        return true;
+    }
+    for (Item *item : *list) delete item;
+    ListClear(list);
+    return true;
+}
+
+static int add_path(List<LibListedPath, uint16_t> *list, int32_t tag, const std::string &path) {
+    for (LibListedPath *listed : *list) {
+        if (listed->tag == tag && listed->path == path) return -1;
+    }
+    return add_item(list, {tag, path});
+}
+
+static std::string relative_folder(const char *path) {
+    std::string folder;
+    return utils_relative_path(&folder, utils_get_directory(path), lib->root) ? folder : "";
+}
+
+void LibAddBookmark(const char *text) {
+    LibBookmark bookmark;
+    if (!text) text = "";
+    for (LibBookmark *listed : lib->bookmarks) {
+        if (strcmp(listed->text, text) == 0) return;
+    }
+    utils_copy_text(bookmark.text, text);
+    add_item(&lib->bookmarks, bookmark);
+}
+
+bool LibRemoveBookmark(int index) { return remove_item(&lib->bookmarks, index); }
+
+int LibAddExcludedFolder(int32_t tag, const char *path) {
+    return path ? add_path(&lib->excluded_folders, tag, relative_folder(path)) : -1;
+}
+
+bool LibRemoveExcludedFolder(int index) { return remove_item(&lib->excluded_folders, index); }
+
+static std::string extern_file(const std::string &path) {
+    return UtilsGetExtern(lib->root) + std::string(utils_get_filename(path));
+}
+
+static bool is_native(const std::string &path) { return utils_get_extension(path, true) == "SO"; }
+
+// A copy that is there already stays as it is.
+static bool extract(const std::string &path) {
+    std::string target = extern_file(path);
+    ScratchStream content;
+    uint32_t entry = UtilsHash("extern/" + std::string(utils_get_filename(path)));
+    if (!PackageReadEntry(&lib->package, entry, &content)) return false;
+    if (UtilsIsFile(target.c_str())) return true;
+    UtilsMakeDir(target, true);
+    return StreamStore(content, target.c_str());
+}
+
+// The extension's function "luaopen_<name>" becomes a global and is handed the engine's records.
+static void load_native(const std::string &path) {
+    ScratchStream stream;
+    LuaText text = {&stream, {}};
+    std::string_view name = utils_get_filename(path);
+    std::string function = "luaopen_" + std::string(name.substr(0, name.rfind('.')));
+    LuaTextPrint(&text, "local open,reason=package.loadlib(%q,%q)\n", extern_file(path), function);
+    LuaTextPrint(&text, "_G[%q]=open\n", function);
+    LuaTextPrint(&text, "if open then open(Ctx:Get()) else print(%q..reason) end\n",
+                 path + " isn't loaded as a native extension: ");
+    LvmRun(nullptr, StreamView(stream), "main");
+}
+
+static void unload_native(const std::string &path) {
+    lua_State *L = lvm->state;
+    lua_getfield(L, LUA_REGISTRYINDEX, ("LOADLIB: " + extern_file(path)).c_str());
+    void **library = static_cast<void **>(lua_touserdata(L, -1));
+    if (library && *library) {
+        lvm_unload_native_library(L, *library);
+        dlclose(*library);
+        *library = nullptr; // the collector frees it no second time
+    }
+    lua_pop(L, 1);
+}
+
+int LibAddExternalFile(int32_t platform, const char *path) {
+    if (!path) return -1;
+    std::string relative = relative_folder(path) + std::string(utils_get_filename(path));
+    int index = add_path(&lib->external_files, platform, relative);
+    if (index < 0 || (platform != -1 && platform != kPlatformId) || !PackageIsOpen(lib->package))
+        return index;
+    if (!extract(relative)) return -index;
+    if (is_native(relative)) load_native(relative);
+    return index;
+}
+
+bool LibRemoveExternalFile(int index) {
+    List<LibExternalFile, uint16_t> *files = &lib->external_files;
+    if (index >= files->count) return false;
+    if (index == -1) {
+        for (LibExternalFile *file : *files) {
+            if (is_native(file->path)) unload_native(file->path);
+        }
+    } else if (index >= 0) {
+        const std::string &path = (*files)[index]->path;
+        if (is_native(path)) unload_native(path);
+        if (!PackageIsOpen(lib->package)) remove(extern_file(path).c_str());
+    }
+    return remove_item(files, index);
+}
+
+uint64_t lib_get_usage(bool raw) {
+    uint64_t bytes = 0;
+    if (!PackageIsOpen(lib->package)) {
+        if (!lib->root.empty()) {
+            lib_walk_folder(lib->root, [&](const std::string &file) {
+                std::error_code error;
+                uintmax_t size = std::filesystem::file_size(file, error);
+                if (!error) bytes += size;
+            });
+        }
+    } else if (raw) {
+        for (const PackageEntry &entry : lib->package.entries) bytes += entry.raw_size;
+    } else {
+        bytes = lib->package.file_size;
+    }
+    return bytes;
+}

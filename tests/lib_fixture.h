@@ -1,0 +1,121 @@
+// A project in a folder of its own, and a kind of asset for it: crates have a label, hold another crate and
+// keep their content in a side file.
+#pragma once
+
+#include "objs/app/tuvo_dbg.h"
+#include "objs/app/tuvo_log.h"
+#include "objs/lib/tuvo_assetfile.h"
+#include "objs/lib/tuvo_folder.h"
+#include "objs/lvm/tuvo_lvm.h"
+#include "wrap/tuvo_modules.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sstream>
+
+struct Crate {
+    Asset *asset = nullptr;
+    Crate *held = nullptr;
+    std::string label, content;
+};
+
+inline constexpr AssetType kCrate = AssetType::kTexture; // a kind with one side file
+inline int crates;                                       // alive
+
+inline Crate *CrateNew(const char *name, AssetType type) {
+    Crate *crate = new Crate;
+    crate->asset = lib_bind_asset(name, type, crate);
+    ++crates;
+    return crate;
+}
+
+inline void CrateFree(Crate *crate) {
+    if (!AssetRelease(crate)) return;
+    AssetHold(&crate->held, static_cast<Crate *>(nullptr));
+    delete crate;
+    --crates;
+}
+
+inline void CrateWriteLua(const Crate *crate, LuaText *text) {
+    LuaTextLocal(text, "crt", "Crate.New(%q)", crate->asset->name);
+    LuaTextPrint(text, "Crate.SetLabel(crt,%q)\n", crate->label);
+    if (crate->held) LuaTextPrint(text, "Crate.Hold(crt,Crate.Get(%u))\n", crate->held->asset->uid);
+    if (crate->content.empty()) return;
+    LuaText data = {&lib->data_stream, {}};
+    StreamClear(&lib->data_stream);
+    LuaTextPrint(&data, "Crate.Fill(Crate.Get(%u),%q)\n", crate->asset->uid, crate->content);
+    LibSaveAssetData(crate->asset, "texmap");
+}
+
+inline Crate *CrateGet(const char *text) {
+    Asset *asset = lib_get_asset(text, kCrate);
+    return asset ? static_cast<Crate *>(asset->object) : nullptr;
+}
+
+inline const ScriptMember kCrateFunctions[] = {
+    method("New", [](const char *name) { return CrateNew(name, kCrate); }),
+    method("Get", CrateGet),
+    method("SetLabel", [](Crate *crate, const char *text) { crate->label = text; }),
+    method("Fill", [](Crate *crate, const char *text) { crate->content = text; }),
+    method("Hold", [](Crate *crate, Crate *held) { AssetHold(&crate->held, held); }),
+};
+inline const ScriptClass kCrateClasses[] = {script_class<Crate>("Crate")};
+inline const ScriptModule kCrateModule = {
+    .name = "Crate", .classes = kCrateClasses, .functions = kCrateFunctions};
+
+struct LibTest : testing::Test {
+    LibTest() : outside(std::filesystem::current_path()) {
+        folder = std::filesystem::temp_directory_path() / ("lib" + UtilsGetUID());
+        std::filesystem::create_directory(folder);
+        std::filesystem::current_path(folder);
+        AssetFillKind<Crate, CrateFree, CrateWriteLua>(kCrate);
+        LogInit();
+        testing::internal::CaptureStderr();
+        LibInit();
+        LvmInit();
+        std::vector<const ScriptModule *> modules(ScriptModules().begin(), ScriptModules().end());
+        modules.push_back(&kCrateModule);
+        ScriptOpenModules(lvm->state, modules);
+        dbg = reinterpret_cast<_Dbg *>(this); // errors are reported and don't end the process
+    }
+    ~LibTest() override {
+        dbg = nullptr;
+        LibExit();
+        LvmExit();
+        LogFree();
+        testing::internal::GetCapturedStderr();
+        asset_kinds[AssetKindIndex(kCrate)] = kind;
+        std::filesystem::current_path(outside);
+        std::filesystem::remove_all(folder);
+        EXPECT_EQ(crates, 0);
+    }
+
+    static void write(const std::string &path, const std::string &text) {
+        UtilsMakeDir(path, true);
+        std::ofstream(path, std::ios::binary) << text;
+    }
+    static std::string read(const std::string &path) {
+        std::stringstream text;
+        text << std::ifstream(path, std::ios::binary).rdbuf();
+        return text.str();
+    }
+
+    // Runs a script and gives the global "result" as text.
+    static std::string run(const std::string &code) {
+        lua_pushnil(lvm->state);
+        lua_setglobal(lvm->state, "result");
+        LvmRun(nullptr, code, "test");
+        lua_getglobal(lvm->state, "tostring");
+        lua_getglobal(lvm->state, "result");
+        lua_call(lvm->state, 1, 1);
+        std::string result = lua_tostring(lvm->state, -1);
+        lua_pop(lvm->state, 1);
+        return result;
+    }
+    static std::string log() { return std::string(StreamView(log_stream)); }
+
+    std::filesystem::path outside, folder;
+    AssetKind kind = asset_kinds[AssetKindIndex(kCrate)];
+};
