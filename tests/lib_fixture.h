@@ -74,7 +74,7 @@ struct LibTest : testing::Test {
         LogInit();
         testing::internal::CaptureStderr();
         LibInit();
-        LvmInit();
+        LvmInit(ScriptModules());
         std::vector<const ScriptModule *> modules(ScriptModules().begin(), ScriptModules().end());
         modules.push_back(&kCrateModule);
         ScriptOpenModules(lvm->state, modules);

@@ -8,6 +8,7 @@ struct Thing {
 };
 
 TEST(Ref, FreeingARecordClearsWhatPointsIntoItAndNothingElse) {
+    size_t others = RefCount();
     std::vector<Thing> things(2000);
     std::vector<RefOf<int>> starts, insides;
     for (Thing &thing : things) {
@@ -25,7 +26,7 @@ TEST(Ref, FreeingARecordClearsWhatPointsIntoItAndNothingElse) {
     EXPECT_EQ(copy, nullptr);
     EXPECT_EQ(reborn, &things[7].values[39]);
     LvmInvalidatePointer(things.data(), things.size() * sizeof(Thing));
-    EXPECT_EQ(RefCount(), 0u);
+    EXPECT_EQ(RefCount(), others);
     EXPECT_EQ(reborn, nullptr);
 }
 
