@@ -1,3 +1,4 @@
+#include "objs/app/tuvo_log.h"
 #include "objs/app/tuvo_mipmap.h"
 #include "objs/app/tuvo_utils.h"
 #include "objs/math/tuvo_random.h"
@@ -336,6 +337,18 @@ TEST(Faults, AreThrownAgainAndAgain) {
 TEST(Process, TellsItsMemory) {
     EXPECT_GT(UtilsGetCurrentMemory(), 1u << 20);
     EXPECT_GE(UtilsGetMemoryPeak(), UtilsGetCurrentMemory());
+}
+
+TEST(Process, PrintsTheLegalNoticeAndLogsIt) {
+    testing::internal::CaptureStderr();
+    LogInit();
+    UtilsPrintLegal();
+    std::string printed = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(printed, std::string(StreamView(log_stream)));
+    LogFree();
+    for (const char *library : {"GLFW", "GLEW", "Lua", "Lua BitOp", "OpenSSL"}) {
+        EXPECT_THAT(printed, testing::HasSubstr(std::string("\n") + library));
+    }
 }
 
 TEST(Random, PlaysTheSameEverywhere) {

@@ -7,9 +7,10 @@
 #include <string_view>
 #include <vector>
 
+inline constexpr size_t kNameLength = 31;
+
 // What every named record begins with. The uid is its identity across saves; text joins the two as
 // "name@uid".
-inline constexpr size_t kNameLength = 31;
 struct Named {
     uint32_t uid = 0;
     char name[kNameLength + 1] = "";
@@ -40,23 +41,16 @@ template <size_t N> void utils_copy_text(char (&field)[N], std::string_view text
 // Gives a record a name that none of its siblings has, numbered where that is needed: "Cube" becomes "Cube0".
 // wanted_is_taken answers by the owner's own look-up, in which a leading number is a uid; numbered names are
 // compared with the siblings' own, so that one is always free.
-template <class WantedIsTaken, class Siblings, class NameOf>
-void utils_make_unique_name(char (&name)[32], const char *text, WantedIsTaken wanted_is_taken,
-                            const Siblings &siblings, NameOf name_of);
-template <class WantedIsTaken, class Siblings> void utils_make_unique_name(char (&name)[32], const char *text,
-                                                                           WantedIsTaken wanted_is_taken,
-                                                                           const Siblings &siblings) {
-    utils_make_unique_name(name, text, wanted_is_taken, siblings,
-                           [](const auto *sibling) -> const char * { return sibling->name; });
-}
+template <class WantedIsTaken, class Siblings>
+void utils_make_unique_name(char (&name)[kNameLength + 1], const char *text, WantedIsTaken wanted_is_taken,
+                            const Siblings &siblings);
 std::string utils_free_name(std::string_view text, const std::vector<std::string_view> &taken);
 // "Cube.001", 2 gives "Cube2".
 std::string utils_numbered_name(std::string_view text, uint32_t number, size_t longest = kNameLength);
 
 // Paths use '/'.
 std::string utils_normalize_path(std::string path, bool add_slash);
-std::string utils_get_extension(std::string_view path,
-                                bool upper); // without the dot; empty when there is none
+std::string utils_get_extension(std::string_view path, bool upper); // without its dot; may be empty
 std::string_view utils_get_filename(std::string_view path);
 std::string_view utils_get_directory(std::string_view path); // with its last '/'; empty when there is none
 bool utils_relative_path(std::string *out, std::string_view path, std::string_view base); // false sets errno
@@ -100,15 +94,15 @@ bool utils_match_any(const char *pattern, const char *text); // alternatives are
 uint32_t utils_milliseconds();
 uint32_t utils_microseconds();
 
-template <class WantedIsTaken, class Siblings, class NameOf>
-void utils_make_unique_name(char (&name)[32], const char *text, WantedIsTaken wanted_is_taken,
-                            const Siblings &siblings, NameOf name_of) {
+template <class WantedIsTaken, class Siblings>
+void utils_make_unique_name(char (&name)[kNameLength + 1], const char *text, WantedIsTaken wanted_is_taken,
+                            const Siblings &siblings) {
     if (!text) return;
     std::string wanted(std::string_view(text).substr(0, kNameLength));
     if (wanted == name) return;
     if (wanted_is_taken(wanted.c_str())) {
         std::vector<std::string_view> taken;
-        for (const auto *sibling : siblings) taken.push_back(name_of(sibling));
+        for (const auto *sibling : siblings) taken.push_back(sibling->name);
         wanted = utils_free_name(wanted, taken);
     }
     utils_copy_text(name, wanted);
