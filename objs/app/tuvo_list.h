@@ -86,13 +86,15 @@ template <class T, class Count> void ListClear(List<T, Count> *list) {
 }
 
 // The record that a text names, the last match first: a leading number is a uid, anything else a name.
+// Records for which name_of gives null have none.
 template <class T, class Count, class NameOf>
 T *ListFind(const List<T, Count> &list, const char *key, NameOf name_of) {
     if (!key) return nullptr;
     uint32_t uid = UtilsKeyUid(key);
     for (int64_t i = int64_t(list.count) - 1; i >= 0; --i) {
         T *item = list.items[i];
-        if (uid ? item->uid == uid : strcmp(name_of(item), key) == 0) return item;
+        const char *name = name_of(item);
+        if (uid ? item->uid == uid : name && strcmp(name, key) == 0) return item;
     }
     return nullptr;
 }

@@ -83,5 +83,5 @@ void FaultExit() {
 
 bool FaultIsOnTop(lua_State *L) {
     const char *text = lua_tostring(L, -1);
-    return text && strstr(text, kMessage); // others may have put a position in front
+    return fault_signal && text && strstr(text, kMessage); // others may have put a position in front
 }

@@ -1,6 +1,7 @@
 #include "objs/lvm/tuvo_lvm.h"
 
 #include "objs/app/tuvo_dbg.h"
+#include "objs/app/tuvo_event.h"
 #include "objs/app/tuvo_log.h"
 #include "objs/app/tuvo_utils.h"
 #include "objs/bind/tuvo_bind.h"
@@ -57,75 +58,59 @@ EventChunk lvm_event_chunks[kEventCount] = {
     {"-- IGNORE_NOT_RESPONDING"}, // no event: scripts that hold this text are exempt from the watchdog
 };
 
-EventChunk lvm_prelude_chunks[kPreludeCount] = {
-    {"this=App;"},
-    {"this=event.scene;"},
-    {"this=event.renderlayer;"},
-    {"this=event.object;"},
-    {"this=event.sensor;"},
-    {"this=event.material;"},
-    {"this=event.video;"},
-    {"this=event.particleemitter;"},
-    {"this=event.action;"},
-    {"this=event.channel;"},
-    {"this=event.actioncontroller;"},
-    {"this=event.actionclip;"},
-    {"this=event.sequence;"},
-    {"this=event.strip;"},
-    {"this=event.accelerometer;"},
-    {"this=event.gyroscope;"},
-};
-
 // ---- Reports
 
-static lua_State *state_of(LvmThread *thread) { return thread ? thread->state : lvm->state; }
+// The event that failed doesn't reach the thread any more; outside of events, none does.
+static void lvm_disable_failed_event(LvmThread *thread) {
+    uint64_t failed = event_dispatches ? uint64_t(1) << (app_event.type & 63) : ~uint64_t(0);
+    thread->error_mask |= thread->event_mask & failed;
+    thread->event_mask &= ~failed;
+}
 
-static void write_report(const std::string &line) {
-    LogPrint("%s", line.c_str());
-    StreamAppend(&lvm->output, line);
+static int report(lua_State *L, LvmThread *thread, const char *name, int line, const std::string &message) {
+    std::string chunk = name ? name : thread ? lvmthread_get_name(thread) : "";
+    std::string text = lvm_state_text(L) + " >> [string \"" + (chunk.empty() ? "main" : chunk) +
+                       "\"]:" + std::to_string(line) + ' ' + message + '\n';
+    LogPrint("%s", text.c_str());
+    StreamAppend(&lvm->output, text);
     ++lvm->revision;
+    if (thread) {
+        thread->error_bits |= kThreadFailed;
+        lvm_disable_failed_event(thread);
+    }
     if (lvm->error_callback) lvm->error_callback();
-}
-
-static std::string report_start(lua_State *L, const char *name, int line) {
-    return lvm_state_text(L) + " >> [string \"" + (name ? name : "main") + "\"]:" + std::to_string(line) +
-           ' ';
-}
-
-// Messages begin with a chunk's name and a line, with a line alone, or with neither.
-static const char *split_message(const char *message, int *line) {
-    *line = atoi(message);
-    const char *text = strchr(message, ':');
-    if (!text) return message;
-    if (int number = atoi(++text)) *line = number;
-    return text + strcspn(text, "$&-@_ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz");
-}
-
-// Reports the error value on top of the stack.
-static int lvm_report_error(LvmThread *thread, const char *name) {
-    lua_State *L = state_of(thread);
-    const char *message = lua_tostring(L, -1);
-    int line;
-    const char *text = split_message(message ? message : "(error object is not a string)", &line);
-    write_report(report_start(L, name, line) + text + '\n');
-    lua_pop(L, 1);
     return line;
 }
 
-static int lvm_report_native_fault(LvmThread *thread, const char *name) {
+// Reports the error value on top of the stack. Messages begin with a chunk's name and a line, with a line
+// alone, or with neither.
+static int lvm_report_error(lua_State *L, LvmThread *thread, const char *name) {
+    const char *message = lua_tostring(L, -1);
+    if (!message) message = "(error object is not a string)";
+    int line = atoi(message);
+    if (const char *rest = strchr(message, ':')) {
+        if (int number = atoi(++rest)) line = number;
+        message = rest + strcspn(rest, "$&-@_ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz");
+    }
+    std::string text = message;
+    lua_pop(L, 1);
+    return report(L, thread, name, line, text);
+}
+
+static int lvm_report_native_fault(lua_State *L, LvmThread *thread, const char *name) {
     const char *signal = fault_signal == SIGILL   ? "(SIGILL)"
                          : fault_signal == SIGFPE ? "(SIGFPE)"
                                                   : "(SIGSEGV)";
-    fault_signal = 0;
-    write_report(report_start(state_of(thread), name, 1) + "C/C++ function exception. " + signal + '\n');
-    return 1;
+    return report(L, thread, name, 1, std::string("C/C++ function exception. ") + signal);
 }
 
 // ---- Running
 
+static lua_State *state_of(LvmThread *thread) { return thread ? thread->state : lvm->state; }
+
 bool LvmCompile(const char *text, const char *name, bool strip, Stream *stream) {
     if (ChunkLoad(lvm->state, text, name) != 0) {
-        lvm_report_error(nullptr, name);
+        lvm_report_error(lvm->state, nullptr, name);
         return false;
     }
     std::string chunk;
@@ -135,40 +120,80 @@ bool LvmCompile(const char *text, const char *name, bool strip, Stream *stream) 
     return StreamAppend(stream, chunk);
 }
 
-// A run inside another one gives way to it again, however it ends.
+// Everything that a run sets. A run inside another one gives way to it again, however it ends.
 struct RunScope {
     explicit RunScope(LvmThread *thread)
-        : outer(std::exchange(lvm->running_thread, thread)), outer_signal(std::exchange(fault_signal, 0)),
-          state(state_of(thread)) {}
+        : L(state_of(thread)), state(L), outer(std::exchange(lvm->running_thread, thread)),
+          outer_signal(std::exchange(fault_signal, 0)) {
+        if (dbg && thread) thread->watchdog_time = utils_milliseconds();
+    }
     ~RunScope() {
         lvm->running_thread = outer;
         fault_signal = outer_signal;
     }
 
-    RefHold hold; // the script may free its own thread
+    // The script may free its own thread or start it anew: what runs stays until the run is over.
+    RefHold hold;
+    lua_State *L;
+    FaultScope state;
     LvmThread *outer;
     int outer_signal;
-    FaultScope state;
 };
 
 int LvmCall(LvmThread *thread, const char *name) {
-    RunScope scope(thread);
-    lua_State *L = state_of(thread);
-    int top = lua_gettop(L) - 1;
+    RunScope run(thread);
+    int top = lua_gettop(run.L) - 1;
     int result = kLvmCompleted;
     if (!dbg) {
-        lua_call(L, 0, LUA_MULTRET);
-    } else if (lua_pcall(L, 0, LUA_MULTRET, 0) != 0 && !FaultIsOnTop(L)) {
-        result = lvm_report_error(thread, name);
+        lua_call(run.L, 0, LUA_MULTRET);
+    } else if (lua_pcall(run.L, 0, LUA_MULTRET, 0) != 0 && !FaultIsOnTop(run.L)) {
+        result = lvm_report_error(run.L, thread, name);
     }
-    if (fault_signal) result = lvm_report_native_fault(thread, name);
-    if (lua_status(L) != LUA_YIELD) lua_settop(L, top);
+    if (fault_signal) result = lvm_report_native_fault(run.L, thread, name);
+    if (lua_status(run.L) != LUA_YIELD) lua_settop(run.L, top);
     return result;
 }
 
 int LvmRun(LvmThread *thread, std::string_view chunk, const char *name) {
-    if (ChunkLoad(state_of(thread), chunk, name) != 0) return lvm_report_error(thread, name);
+    lua_State *L = state_of(thread);
+    if (ChunkLoad(L, chunk, name) != 0) return lvm_report_error(L, thread, name);
     return LvmCall(thread, name);
+}
+
+int LvmThreadResume(LvmThread *thread) {
+    RunScope run(thread);
+    bool was_suspended = lua_status(run.L) == LUA_YIELD;
+    int status = lua_resume(run.L, 0);
+    if (status > LUA_YIELD && was_suspended && !FaultIsOnTop(run.L)) lvm_report_error(run.L, thread, nullptr);
+    if (fault_signal) lvm_report_native_fault(run.L, thread, nullptr);
+    return status;
+}
+
+// ---- The watchdog
+
+static constexpr uint32_t kWatchdogLimit = 5000; // milliseconds
+
+static bool is_inside_native_call(lua_State *L) {
+    lua_Debug record;
+    for (int level = 0; lua_getstack(L, level, &record); ++level) {
+        lua_getinfo(L, "S", &record);
+        if (*record.what == 'C') return true;
+    }
+    return false;
+}
+
+void lvm_line_hook(lua_State *L, lua_Debug *record) {
+    LvmThread *thread = lvm->running_thread;
+    if (!thread || thread->state != L) return;
+    if ((thread->event_mask | thread->error_mask) >> kOnIgnoreNotResponding & 1) {
+        lua_sethook(L, nullptr, 0, 0);
+        return;
+    }
+    if (utils_milliseconds() - thread->watchdog_time < kWatchdogLimit || is_inside_native_call(L)) return;
+    thread->error_bits |= kThreadStopped;
+    lua_getinfo(L, "l", record);
+    lua_pushfstring(L, "%d: The thread has stop responding.", record->currentline);
+    lua_error(L);
 }
 
 // ---- The state
@@ -184,7 +209,6 @@ static void lvm_register_modules(lua_State *L, std::span<const ScriptModule *con
     LuaLibOpen(L);
     ScriptOpenModules(L, modules);
     for (EventChunk &chunk : lvm_event_chunks) load_event_chunk(&chunk);
-    for (EventChunk &chunk : lvm_prelude_chunks) load_event_chunk(&chunk);
 }
 
 static void list_modules(lua_State *L) {
@@ -213,6 +237,12 @@ void LvmInit(std::span<const ScriptModule *const> modules) {
 
 void LvmExit() {
     if (!lvm) return;
+    while (uint32_t count = lvm->lvmthreads.count) {
+        LvmThread *thread = lvm->lvmthreads[count - 1];
+        thread->script = nullptr; // may be gone already
+        LvmThreadFree(thread);
+    }
+    ListClear(&lvm->lvmthreads);
     lua_close(lvm->state);
     FaultExit();
     StreamFree(&lvm->compile_stream);

@@ -1,6 +1,7 @@
 // The script host: one Lua state for the whole run, in which every script thread lives.
 #pragma once
 
+#include "objs/app/tuvo_list.h"
 #include "objs/lib/tuvo_stream.h"
 
 #include <lua.hpp>
@@ -12,9 +13,10 @@ struct ScriptModule;
 
 struct _Lvm {
     lua_State *state = nullptr;
-    Stream compile_stream;               // receives dumped chunks and the library files about to run
-    Stream output;                       // "Lvm.output": every error report
-    uint32_t revision = 0;               // raised by every error report
+    Stream compile_stream; // receives dumped chunks and the library files about to run
+    Stream output;         // "Lvm.output": every error report
+    uint32_t revision = 0; // raised by every error report
+    List<LvmThread, uint32_t> lvmthreads;
     LvmThread *running_thread = nullptr; // whose chunk LvmRun executes
     void (*error_callback)() = nullptr;  // called after every report; native extensions set it
     uint32_t last_gc_time = 0;
@@ -32,17 +34,21 @@ bool LvmCompile(const char *text, const char *name, bool strip, Stream *stream);
 inline constexpr int kLvmCompleted = -1;
 
 // Runs Lua text or a binary chunk in a thread, or in the main state without one. Gives kLvmCompleted, or the
-// line of the error that was reported, 0 when it isn't known. The name is the chunk's, for reports.
+// line of the error that was reported, 0 when it isn't known. Reports use the name; without one they name the
+// thread's script.
 int LvmRun(LvmThread *thread, std::string_view chunk, const char *name);
 // The same for a loaded function on top of the stack.
-int LvmCall(LvmThread *thread, const char *name);
+int LvmCall(LvmThread *thread, const char *name = nullptr);
+// Goes on with a run that yielded. Gives Lua's status, 0 when the run is over; after an error only
+// LvmThreadRestart helps.
+int LvmThreadResume(LvmThread *thread);
 
-// The chunks that events run, and those that set the global "this" before: loaded once for all threads.
+void lvm_line_hook(lua_State *L, lua_Debug *record); // the watchdog, on every thread in diagnostics mode
+
+// What a thread runs for an event: loaded once for all threads.
 struct EventChunk {
     const char *text;
     int function; // registry reference
 };
 inline constexpr int kEventCount = 37;
-inline constexpr int kPreludeCount = 16;
-extern EventChunk lvm_event_chunks[kEventCount];     // by event number
-extern EventChunk lvm_prelude_chunks[kPreludeCount]; // by selector
+extern EventChunk lvm_event_chunks[kEventCount];

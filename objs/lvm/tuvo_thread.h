@@ -1,8 +1,42 @@
-// A script thread: one running instance of a script.
+// A script thread: one running instance of a script. It has globals of its own, which fall back to the shared
+// ones, and its own copies of the script's variables.
 #pragma once
+
+#include "objs/lvm/tuvo_variable.h"
 
 #include <lua.hpp>
 
-struct LvmThread {
-    lua_State *state = nullptr;
+struct Handler;
+struct Script;
+
+enum ThreadError : uint32_t {
+    kThreadFailed = 1,  // an error was reported
+    kThreadStopped = 2, // by the watchdog
 };
+
+struct LvmThread : Named {
+    Handler *handler = nullptr; // null for threads that the engine runs for itself
+    lua_State *state = nullptr;
+    int registry_ref = LUA_NOREF; // keeps the Lua thread
+    bool enabled = true;
+    uint32_t error_bits = 0;
+    Script *script = nullptr; // counts as one use of it
+    List<Variable> variables;
+    uint64_t event_mask = 0;      // the events that reach it, by number
+    uint64_t error_mask = 0;      // those that failed in it and don't any more
+    uint32_t watchdog_time = 0;   // when its current run began, 0 when nothing watches it
+    uint32_t script_revision = 0; // that it runs, 0 for none yet
+};
+
+LvmThread *LvmThreadNew(Handler *handler, const char *text); // "name" or "name@uid"
+void LvmThreadFree(LvmThread *thread);                       // and leaves its Handler
+
+void LvmThreadSetScript(LvmThread *thread, Script *script); // null for none; it runs from the next event on
+void LvmThreadRestart(LvmThread *thread);                   // a fresh Lua thread without globals
+void LvmThreadSyncVariables(LvmThread *thread);             // follows a rebuilt script, values stay
+void LvmThreadUpdateVariables(LvmThread *thread);           // sets the globals
+
+void LvmThreadWriteLua(LvmThread *thread, LuaText *text); // as "thr"
+
+std::string lvmthread_get_name(const LvmThread *thread); // the script's, with its kind; empty without one
+void lvmthread_set_global(LvmThread *thread, const char *name); // to the value on top of its stack

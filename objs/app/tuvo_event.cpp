@@ -1,0 +1,6 @@
+#include "objs/app/tuvo_event.h"
+
+AppEvent app_event;
+AppInput app_input;
+Prelude app_prelude;
+uint32_t event_dispatches;

@@ -1,0 +1,119 @@
+// The event block: how every event hands its details to scripts. Whoever raises an event writes the fields
+// that concern it; each listening thread gets a copy of the block as its global "event". Fields keep what the
+// latest event left in them.
+#pragma once
+
+#include "objs/lvm/tuvo_ref.h"
+#include "objs/math/tuvo_types.h"
+
+struct Scene;
+
+enum EventType : int32_t {
+    kOnStart,
+    kOnStop,
+    kOnLoad,
+    kOnUnload,
+    kOnCreate,
+    kOnDestroy,
+    kOnDraw,
+    kOnDisplay,
+    kOnUpdate,
+    kOnBegin,
+    kOnEnd,
+    kOnPlay,
+    kOnPause,
+    kOnResume,
+    kOnActuator,
+    kOnEnter,
+    kOnState,
+    kOnLeave,
+    kOnOverlay,
+    kOnOverlap,
+    kOnCollide,
+    kOnContact,
+    kOnHit,
+    kOnProximity,
+    kOnAdd,
+    kOnRemove,
+    kOnTrigger,
+    kOnTouchesBegan,
+    kOnTouchesMoved,
+    kOnTouchesEnded,
+    kOnAccelerometer,
+    kOnGyroscope,
+    kOnGamepad,
+    kOnGamepadAxis,
+    kOnGamepadButtons,
+    kOnKeyboard,
+    kOnIgnoreNotResponding, // never raised: scripts with this bit are exempt from the watchdog
+};
+
+// What an event is about. An event raised inside another one puts these back when it is over.
+struct EventSubject {
+    int32_t type = 0; // the event's number while it is dispatched, -1 afterwards
+    RefOf<Scene> scene;
+};
+
+struct AppEvent : EventSubject {
+    int32_t tap_count = 0;
+    int32_t touche_count = 0; // busy slots, at the latest press or release
+    uint8_t gamepad_index = 0;
+    int32_t key_code = 0;
+    bool key_pressed = false;
+};
+
+struct Touche {
+    vec2 start, location, delta;
+    float app_time = 0; // of the press, -1 while the slot is free
+    int32_t modifier = 0;
+};
+
+struct Gamepad {
+    char name[32] = ""; // empty while none is connected
+    float axis0 = 0, axis1 = 0, axis2 = 0, axis3 = 0, axis4 = 0, axis5 = 0;
+    uint32_t button_mask = 0;
+};
+
+struct Key {
+    float app_time = 0; // of its latest change
+    bool pressed = false;
+};
+
+// What scripts ask the App for, rather than reading it from an event.
+struct AppInput {
+    Touche touches[5];
+    Gamepad gamepads[4];
+    Key keys[350];
+};
+
+// Sets the global "this" before an event runs: one of the fixed chunks, or a text of its own.
+enum PreludeSelector : uint8_t {
+    kThisApp,
+    kThisScene,
+    kThisRenderLayer,
+    kThisObject,
+    kThisSensor,
+    kThisMaterial,
+    kThisVideo,
+    kThisParticleEmitter,
+    kThisAction,
+    kThisChannel,
+    kThisActionController,
+    kThisActionClip,
+    kThisSequence,
+    kThisStrip,
+    kThisAccelerometer,
+    kThisGyroscope,
+};
+
+struct Prelude {
+    Prelude(PreludeSelector chosen = kThisApp) : selector(chosen) {}
+
+    PreludeSelector selector;
+    char text[64] = ""; // counts when it isn't empty
+};
+
+extern AppEvent app_event;
+extern AppInput app_input;
+extern Prelude app_prelude;       // of the next dispatch
+extern uint32_t event_dispatches; // under way, one inside the other

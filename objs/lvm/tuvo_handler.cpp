@@ -1,0 +1,205 @@
+#include "objs/lvm/tuvo_handler.h"
+
+#include "objs/app/tuvo_profiler.h"
+#include "objs/bind/tuvo_value.h"
+#include "objs/lvm/tuvo_lvm.h"
+#include "objs/lvm/tuvo_script.h"
+
+#include <cstring>
+
+// ---- Threads
+
+LvmThread *HandlerAddThread(Handler *handler, const char *text) {
+    LvmThread *thread = LvmThreadNew(handler, text);
+    if (ListAdd(&handler->lvmthreads, thread)) return thread;
+    LvmThreadFree(thread);
+    return nullptr;
+}
+
+LvmThread *HandlerGetThread(const Handler &handler, const char *key) {
+    return ListFind(handler.lvmthreads, key, [](const LvmThread *thread) -> const char * {
+        return thread->script && thread->script->asset ? thread->script->asset->name : nullptr;
+    });
+}
+
+bool HandlerSetThreadIndex(Handler *handler, LvmThread *thread, uint8_t index) {
+    return ListMove(&handler->lvmthreads, thread, index);
+}
+
+bool HandlerRemoveThread(Handler *handler, LvmThread *thread) {
+    if (thread) {
+        if (ListIndex(handler->lvmthreads, thread) < 0) return false;
+        LvmThreadFree(thread);
+    } else {
+        while (uint8_t count = handler->lvmthreads.count) LvmThreadFree(handler->lvmthreads[count - 1]);
+    }
+    return true;
+}
+
+void HandlerClear(Handler *handler) {
+    LvmInvalidate(handler);
+    HandlerRemoveThread(handler, nullptr);
+    ListClear(&handler->lvmthreads);
+    for (EventCallback *callback : handler->callbacks) delete callback;
+    ListClear(&handler->callbacks);
+}
+
+// ---- Events
+
+static bool is_event(int event) { return event >= 0 && event < kEventCount; }
+
+static bool has_bit(uint64_t mask, int event) { return mask >> event & 1; }
+
+bool HandlerCanDispatchEvent(const Handler &handler, int event) {
+    if (handler.hold || !is_event(event)) return false;
+    for (const LvmThread *thread : handler.lvmthreads) {
+        if (thread->enabled && has_bit(thread->event_mask | thread->error_mask, event)) return true;
+    }
+    for (const EventCallback *callback : handler.callbacks) {
+        if (callback->event == event && callback->function) return true;
+    }
+    return false;
+}
+
+// ---- What scripts find in the globals "event" and "this". Most events tell a thread what it heard the frame
+// before, and then the old values stay: an update makes no garbage.
+
+static const ScriptValue *get_value(lua_State *L, const char *name, const ScriptType *type) {
+    lua_pushstring(L, name);
+    lua_rawget(L, LUA_GLOBALSINDEX);
+    const ScriptValue *value = ScriptGetValue(L, -1);
+    lua_pop(L, 1);
+    return value && value->type == type ? value : nullptr;
+}
+
+// A copy of the event block, which the script may keep and change.
+static void set_event(LvmThread *thread) {
+    const ScriptValue *value = get_value(thread->state, "event", &script_type<AppEvent>);
+    if (value && value->holder == ScriptValue::kCopy && !memcmp(value->address, &app_event, sizeof app_event))
+        return;
+    ScriptPushCopy(thread->state, app_event);
+    lvmthread_set_global(thread, "event");
+}
+
+// By selector, what "this" stands for.
+struct Subject {
+    const ScriptType *type = nullptr;
+    void *(*find)() = nullptr;
+};
+static const Subject kSubjects[kThisGyroscope + 1] = {
+    {},
+    {&script_type<Scene>, []() -> void * { return app_event.scene; }},
+};
+
+static void set_this(LvmThread *thread) {
+    lua_State *L = thread->state;
+    const Subject &subject = kSubjects[app_prelude.selector];
+    if (app_prelude.selector == kThisApp) {
+        lua_getglobal(L, "App");
+    } else if (void *record = subject.type ? subject.find() : nullptr) {
+        const ScriptValue *value = get_value(L, "this", subject.type);
+        if (value && ScriptAddress(value) == record) return;
+        script_push_record(L, subject.type, record);
+    } else {
+        lua_pushnil(L);
+    }
+    lvmthread_set_global(thread, "this");
+}
+
+// ---- Dispatch
+
+// What is removed meanwhile stays in memory until the outermost dispatch is over.
+struct Dispatch {
+    explicit Dispatch(int event) : outer(event_dispatches++ ? app_event.type : -1) { app_event.type = event; }
+    ~Dispatch() {
+        --event_dispatches;
+        app_event.type = outer;
+    }
+    RefHold hold;
+    int32_t outer;
+};
+
+static void call_callbacks(Handler *handler, int event) {
+    ListWalk walk(&handler->callbacks);
+    while (EventCallback *callback = walk.next()) {
+        if (callback->event == event && callback->function) callback->function();
+    }
+}
+
+static bool runs_a_script(const LvmThread *thread) { return thread->script && thread->script->asset; }
+
+// The script was rebuilt, or never ran in this thread.
+static void restart_thread(LvmThread *thread) {
+    LvmThreadRestart(thread);
+    thread->event_mask = thread->script->event_mask;
+    thread->error_mask = 0;
+    LvmThreadSyncVariables(thread);
+    thread->script_revision = thread->script->revision;
+    LvmRun(thread, StreamView(thread->script->binary), lvmthread_get_name(thread).c_str());
+}
+
+static void run_event(LvmThread *thread, int event) {
+    if (runs_a_script(thread) && thread->script_revision != thread->script->revision) restart_thread(thread);
+    if (!thread->enabled || !runs_a_script(thread) || !has_bit(thread->event_mask, event)) return;
+    LvmThreadUpdateVariables(thread);
+    lua_State *L = thread->state;
+    set_event(thread);
+    if (*app_prelude.text) {
+        LvmRun(thread, app_prelude.text, lvmthread_get_name(thread).c_str());
+    } else {
+        set_this(thread);
+    }
+    lua_rawgeti(L, LUA_REGISTRYINDEX, lvm_event_chunks[event].function);
+    lua_pushvalue(L, LUA_GLOBALSINDEX);
+    lua_setfenv(L, -2);
+    std::string zone = pro ? lvmthread_get_name(thread) : "";
+    if (pro) ProfilerZoneBegin(UtilsHash(zone), zone.c_str());
+    LvmCall(thread);
+    if (pro) ProfilerZoneEnd();
+}
+
+void HandlerDispatchEvent(Handler *handler, int event) {
+    if (!is_event(event)) return;
+    Dispatch dispatch(event);
+    call_callbacks(handler, event);
+    ListWalk walk(&handler->lvmthreads);
+    while (LvmThread *thread = walk.next()) {
+        if (thread->enabled) run_event(thread, event);
+    }
+}
+
+void HandlerDispatchEventL(Handler *handler, uint8_t index, int event) {
+    if (!is_event(event) || index >= handler->lvmthreads.count) return;
+    Dispatch dispatch(event);
+    run_event(handler->lvmthreads[index], event);
+}
+
+void HandlerDispatchEventC(Handler *handler, int event) {
+    Dispatch dispatch(event);
+    call_callbacks(handler, event);
+}
+
+EventRaise::EventRaise(Handler *handler, int event, const Prelude &prelude)
+    : handler(handler), event(event), listened(HandlerCanDispatchEvent(*handler, event)) {
+    if (!listened) return;
+    outer = app_event;
+    outer_prelude = app_prelude;
+    app_prelude = prelude;
+}
+
+EventRaise::~EventRaise() {
+    if (!listened || !event_dispatches) return;
+    static_cast<EventSubject &>(app_event) = outer;
+    app_prelude = outer_prelude;
+}
+
+void EventRaise::dispatch() { HandlerDispatchEvent(handler, event); }
+
+// ---- Saving
+
+void HandlerWriteLua(const Handler &handler, LuaText *text) {
+    for (LvmThread *thread : handler.lvmthreads) {
+        LuaTextLocal(text, "thr", "hdl:AddThread(%q)", thread);
+        LvmThreadWriteLua(thread, text);
+    }
+}

@@ -1,0 +1,165 @@
+#include "objs/lvm/tuvo_thread.h"
+
+#include "objs/app/tuvo_dbg.h"
+#include "objs/app/tuvo_profiler.h"
+#include "objs/bind/tuvo_value.h"
+#include "objs/lvm/tuvo_handler.h"
+#include "objs/lvm/tuvo_lvm.h"
+#include "objs/lvm/tuvo_script.h"
+
+#include <cmath>
+
+using enum VariableType;
+
+// The new thread's globals fall back to those of the main state.
+static void lvmthread_init(LvmThread *thread) {
+    lua_State *L = thread->state = lua_newthread(lvm->state);
+    thread->registry_ref = luaL_ref(lvm->state, LUA_REGISTRYINDEX);
+
+    // Only a thread that was resumed before may yield out of a plain call, though there is nothing to resume
+    // yet.
+    lua_resume(L, 0);
+    lua_settop(L, 0);
+
+    lua_newtable(L);
+    lua_newtable(L);
+    lua_pushvalue(L, LUA_GLOBALSINDEX);
+    lua_setfield(L, -2, "__index");
+    lua_setmetatable(L, -2);
+    lua_replace(L, LUA_GLOBALSINDEX);
+    if (dbg) lua_sethook(L, lvm_line_hook, LUA_MASKLINE, 0);
+}
+
+// The Lua thread may still be running: it stays until no dispatch is under way.
+static void release_state(LvmThread *thread) {
+    RefRetire(reinterpret_cast<void *>(intptr_t(thread->registry_ref)),
+              [](void *reference) { luaL_unref(lvm->state, LUA_REGISTRYINDEX, int(intptr_t(reference))); });
+}
+
+LvmThread *LvmThreadNew(Handler *handler, const char *text) {
+    LvmThread *thread = new LvmThread;
+    utils_parse_name_uid(thread, text);
+    thread->handler = handler;
+    lvmthread_init(thread);
+    ListAdd(&lvm->lvmthreads, thread);
+    return thread;
+}
+
+void LvmThreadFree(LvmThread *thread) {
+    if (thread->handler) ListRemove(&thread->handler->lvmthreads, thread);
+    LvmThreadSetScript(thread, nullptr);
+    release_state(thread);
+    LvmInvalidate(thread);
+    ListSwapRemove(&lvm->lvmthreads, thread);
+    RefRetire(thread, [](void *retired) { delete static_cast<LvmThread *>(retired); });
+}
+
+void LvmThreadRestart(LvmThread *thread) {
+    release_state(thread);
+    thread->error_bits = 0;
+    lvmthread_init(thread);
+}
+
+std::string lvmthread_get_name(const LvmThread *thread) {
+    const Asset *asset = thread->script ? thread->script->asset : nullptr;
+    return asset ? std::string(asset->name) + ".scr" : std::string();
+}
+
+void LvmThreadSetScript(LvmThread *thread, Script *script) {
+    AssetHold(&thread->script, script);
+    VariableFreeAll(&thread->variables);
+    thread->event_mask = script ? script->event_mask : 0;
+    thread->error_mask = 0;
+    thread->script_revision = 0;
+    if (script) LvmThreadSyncVariables(thread);
+}
+
+static Variable *take_variable(List<Variable> *variables, const Variable &like) {
+    for (Variable *variable : *variables) {
+        if (variable->type == like.type && strcmp(variable->name, like.name) == 0) {
+            ListSwapRemove(variables, variable);
+            return variable;
+        }
+    }
+    return nullptr;
+}
+
+void LvmThreadSyncVariables(LvmThread *thread) {
+    ProfilerZone zone("LvmThreadSyncVariables");
+    if (!thread->script || thread->script->revision == thread->script_revision) return;
+    List<Variable> old = thread->variables;
+    thread->variables = {};
+    for (const Variable *wanted : thread->script->variables) {
+        Variable *variable = take_variable(&old, *wanted);
+        if (variable) {
+            VariableCopySettings(variable, *wanted);
+        } else {
+            variable = VariableCopy(*wanted);
+        }
+        ListAdd(&thread->variables, variable);
+    }
+    VariableFreeAll(&old);
+}
+
+void lvmthread_set_global(LvmThread *thread, const char *name) {
+    lua_pushstring(thread->state, name);
+    lua_insert(thread->state, -2);
+    lua_rawset(thread->state, LUA_GLOBALSINDEX);
+}
+
+// Scripts see 0.1 where a float holds the nearest thing to it. The product is exact.
+static double six_decimals(float value) { return std::nearbyint(double(value) * 1e6) / 1e6; }
+
+// False for the types that scripts have no global for.
+static bool push_value(lua_State *L, const Variable &variable) {
+    auto part = [](float value) { return float(six_decimals(value)); };
+    const vec4 &v = variable._vec4;
+    switch (variable.type) {
+    case kBool:
+        lua_pushboolean(L, variable._bool);
+        return true;
+    case kInt:
+        lua_pushnumber(L, variable._int);
+        return true;
+    case kFloat:
+        lua_pushnumber(L, six_decimals(variable._float));
+        return true;
+    case kVec2:
+        ScriptPushCopy(L, vec2{part(v.x), part(v.y)});
+        return true;
+    case kVec3:
+        ScriptPushCopy(L, vec3{part(v.x), part(v.y), part(v.z)});
+        return true;
+    case kVec4:
+    case kColor:
+        ScriptPushCopy(L, vec4{part(v.x), part(v.y), part(v.z), part(v.w)});
+        return true;
+    case kString:
+        lua_pushstring(L, variable._string ? variable._string : "");
+        return true;
+    default:
+        return false;
+    }
+}
+
+void LvmThreadUpdateVariables(LvmThread *thread) {
+    if (!thread->variables.count) return;
+    ProfilerZone zone("LvmThreadUpdateVariables");
+    for (Variable *variable : thread->variables) {
+        bool is_set = variable->flags & kVariableConstant && variable->flags & kVariablePushed;
+        if (is_set || !push_value(thread->state, *variable)) continue;
+        lvmthread_set_global(thread, variable->name);
+        variable->flags |= kVariablePushed;
+    }
+}
+
+void LvmThreadWriteLua(LvmThread *thread, LuaText *text) {
+    LuaTextPrint(text, "thr.enabled=%b\n", thread->enabled);
+    if (!thread->script || !thread->script->asset) return;
+    LuaTextPrint(text, "thr:SetScript(Lib:GetScript(%u))\n", thread->script->asset->uid);
+    LvmThreadSyncVariables(thread);
+    for (const Variable *variable : thread->variables) {
+        LuaTextLocal(text, "var", "thr:GetVariable(%u)", variable->uid);
+        variable_write_value(*variable, text);
+    }
+}

@@ -1,0 +1,98 @@
+#include "objs/lvm/tuvo_variable.h"
+
+#include "objs/lvm/tuvo_ref.h"
+
+#include <cstdlib>
+#include <cstring>
+
+using enum VariableType;
+
+Variable *VariableNew(const char *text, VariableType type) {
+    Variable *variable = new Variable;
+    utils_parse_name_uid(variable, text);
+    variable->type = type;
+    if (type == kColor) variable->_vec4 = {1, 1, 1, 1};
+    return variable;
+}
+
+void VariableFree(Variable *variable) {
+    LvmInvalidate(variable);
+    free(variable->_string);
+    delete variable;
+}
+
+bool VariableSetString(Variable *variable, const char *text) {
+    if (variable->type != kString) return false;
+    if (text) {
+        char *copy = strdup(text); // the text may be the variable's own
+        free(variable->_string);
+        variable->_string = copy;
+    } else if (variable->_string) {
+        *variable->_string = '\0';
+    }
+    return text;
+}
+
+void VariableCopySettings(Variable *variable, const Variable &from) {
+    static_cast<Named &>(*variable) = from;
+    variable->flags = from.flags;
+    variable->step = from.step;
+    variable->range = from.range;
+    utils_copy_text(variable->comment, from.comment);
+}
+
+Variable *VariableCopy(const Variable &variable) {
+    Variable *copy = new Variable(variable);
+    if (variable._string) copy->_string = strdup(variable._string);
+    return copy;
+}
+
+void VariableFreeAll(List<Variable> *variables) {
+    for (Variable *variable : *variables) VariableFree(variable);
+    ListClear(variables);
+}
+
+void variable_write_value(const Variable &variable, LuaText *text) {
+    const vec4 &v = variable._vec4;
+    LuaTextPrint(text, "if var then ");
+    switch (variable.type) {
+    case kBool:
+        LuaTextPrint(text, "var._bool=%b", variable._bool);
+        break;
+    case kInt:
+        LuaTextPrint(text, "var._int=%d", variable._int);
+        break;
+    case kFloat:
+        LuaTextPrint(text, "var._float=%f", variable._float);
+        break;
+    case kVec2:
+        LuaTextPrint(text, "var._vec2=Vec2:Set(%f,%f)", v.x, v.y);
+        break;
+    case kVec3:
+        LuaTextPrint(text, "var._vec3=Vec3:Set(%f,%f,%f)", v.x, v.y, v.z);
+        break;
+    case kVec4:
+    case kColor:
+        LuaTextPrint(text, "var._vec4=Vec4:Set(%f,%f,%f,%f)", v.x, v.y, v.z, v.w);
+        break;
+    case kQuat:
+        LuaTextPrint(text, "var._quat=Quat:Set(%f,%f,%f,%f)", v.x, v.y, v.z, v.w);
+        break;
+    case kString:
+        LuaTextPrint(text, "var._string=%q", variable._string ? variable._string : "");
+        break;
+    case kWidget:
+        break;
+    }
+    LuaTextPrint(text, " end\n");
+}
+
+void VariableWriteLua(const Variable &variable, LuaText *text) {
+    LuaTextPrint(text, "var.step=%f\n", variable.step);
+    LuaTextPrint(text, "var.range=Vec2:Set(%f,%f)\n", variable.range.x, variable.range.y);
+    LuaTextPrint(text, "var.read_only=%b\n", variable.flags & kVariableReadOnly);
+    LuaTextPrint(text, "var.uniform=%b\n", variable.flags & kVariableUniform);
+    LuaTextPrint(text, "var.constant=%b\n", variable.flags & kVariableConstant);
+    if (*variable.comment) LuaTextPrint(text, "var.comment=%q\n", variable.comment);
+    variable_write_value(variable, text);
+}

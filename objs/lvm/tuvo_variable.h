@@ -1,0 +1,62 @@
+// One named, typed value with editing hints. Scripts expose their tunable globals as Variables; scenes,
+// objects, materials and shaders keep values of their own in them.
+#pragma once
+
+#include "objs/app/tuvo_list.h"
+#include "objs/lib/tuvo_luatext.h"
+#include "objs/math/tuvo_types.h"
+
+enum class VariableType : int32_t {
+    kBool = 'b',
+    kInt = 'i',
+    kFloat = 'f',
+    kVec2 = 'p',
+    kVec3 = 'v',
+    kVec4 = 'h',
+    kColor = 'c',
+    kQuat = 'q',
+    kString = 's',
+    kWidget = 'w', // no value of its own, like any other letter
+};
+
+enum VariableFlag : uint32_t {
+    kVariableReadOnly = 1, // an editing hint
+    kVariableUniform = 2,  // materials hand an object's variable to the shader
+    kVariableConstant = 4, // a thread's globals get the value once, and again when it was set anew
+    kVariablePushed = 8,   // they have it
+};
+
+struct Variable : Named {
+    Variable() : _vec4{0, 0, 0, 0} {}
+
+    VariableType type = VariableType::kWidget; // never changes
+    uint32_t flags = 0;
+    float step = 0;
+    vec2 range;
+    char comment[128] = "";
+
+    union {
+        vec4 _vec4; // colours too
+        bool _bool;
+        int32_t _int;
+        float _float;
+        vec2 _vec2;
+        vec3 _vec3;
+        quat _quat;
+    };
+    char *_string = nullptr; // null until one is set
+};
+
+Variable *VariableNew(const char *text, VariableType type); // "name" or "name@uid"
+void VariableFree(Variable *variable);
+bool VariableSetString(Variable *variable, const char *text); // false when there is nothing to store
+
+// Takes over the identity and the editing hints, not the value.
+void VariableCopySettings(Variable *variable, const Variable &from);
+
+Variable *VariableCopy(const Variable &variable);
+void VariableFreeAll(List<Variable> *variables);
+
+// Append the lines that set the variable called "var" in a saved text.
+void VariableWriteLua(const Variable &variable, LuaText *text);
+void variable_write_value(const Variable &variable, LuaText *text);
