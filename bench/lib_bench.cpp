@@ -5,6 +5,7 @@
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "tests/package_writer.h"
+#include "wrap/tuvo_modules.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -14,7 +15,7 @@
 struct Library {
     Library() {
         LibInit();
-        LvmInit();
+        LvmInit(ScriptModules());
     }
     ~Library() {
         LibExit();

@@ -165,11 +165,29 @@ template <class Field> constexpr int32_t script_member_code() {
     return ScriptLastMember::kInt32;
 }
 
-template <class Record, class Field> ScriptMember script_row(const char *name, Field Record::*field) {
+template <class Record, class Field> ptrdiff_t script_offset(Field Record::*field) {
+    return reinterpret_cast<ptrdiff_t>(&(static_cast<Record *>(nullptr)->*field));
+}
+
+// A field of a struct inside the record: number("uv_layer", at(&Geometry::vertexconfig,
+// &VertexConfig::uv_layer)).
+template <class Field> struct ScriptPath { ptrdiff_t offset; };
+
+template <class Record, class Part, class Field>
+ScriptPath<Field> at(Part Record::*part, Field Part::*field) {
+    return {script_offset(part) + script_offset(field)};
+}
+
+template <class Field> ScriptMember script_row(const char *name, ScriptPath<Field> path) {
     ScriptMember row;
     row.name = name;
-    row.offset = reinterpret_cast<ptrdiff_t>(&(static_cast<Record *>(nullptr)->*field));
+    row.offset = path.offset;
     return row;
+}
+
+// A base of the record holds the field at the same offset only when it is the first one.
+template <class Record, class Field> ScriptMember script_row(const char *name, Field Record::*field) {
+    return script_row(name, ScriptPath<Field>{script_offset(field)});
 }
 
 template <class Field> ScriptMember script_row(const char *name, Field *place) {
@@ -180,6 +198,7 @@ template <class Field> ScriptMember script_row(const char *name, Field *place) {
 }
 
 template <class> struct script_field;
+template <class Field> struct script_field<ScriptPath<Field>> { using type = Field; };
 template <class Record, class Field> struct script_field<Field Record::*> { using type = Field; };
 template <class Field> struct script_field<Field *> { using type = Field; };
 

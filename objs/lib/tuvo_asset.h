@@ -144,3 +144,23 @@ template <class Record> void AssetHold(Record **field, Record *record) {
     if (*field && (*field)->asset) --(*field)->asset->links;
     *field = record;
 }
+
+// A counted use of another asset's record, which stays loaded as long as something holds it:
+//     material->shader = shader;
+// A record without a library entry can be freed all the same; then the use reads as null.
+template <class Record> struct AssetUse {
+    AssetUse() = default;
+    AssetUse(const AssetUse &other) { *this = static_cast<Record *>(other); }
+    ~AssetUse() { *this = nullptr; }
+    AssetUse &operator=(const AssetUse &other) { return *this = static_cast<Record *>(other); }
+    AssetUse &operator=(Record *next) {
+        if (next && next->asset) ++next->asset->links;
+        if (Record *held = record; held && held->asset) --held->asset->links;
+        record = next;
+        return *this;
+    }
+    operator Record *() const { return record; }
+    Record *operator->() const { return record; }
+
+    RefOf<Record> record;
+};

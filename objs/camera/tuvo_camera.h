@@ -1,0 +1,35 @@
+// What render layers look through: the lens of an object of the kind camera. The lens type is the object's
+// subkind.
+#pragma once
+
+#include "objs/object/tuvo_object.h"
+
+enum LensType : int32_t {
+    kPerspective,
+    kOrthographic,
+    kProjection
+}; // the last is given its matrix from outside
+enum OrthoPreset : int32_t { kScreenRatio, kFullscreen2d, kManualQuad };
+
+struct Ortho {
+    float left = 0, right = 0, top = 0, bottom = 0;
+};
+
+struct Camera {
+    Object *object = nullptr; // owner
+    float fov = 65;           // vertical, in degrees
+    float zoom = 10;          // world units that an orthographic view is high; 0 doesn't scale
+    int32_t ortho_preset = kScreenRatio;
+    Ortho ortho;
+    float clip_start = 0.1f;
+    float clip_end = 1000;
+    mat4 view_matrix;
+    mat4 projection_matrix;
+    clip frustum;
+    vec3 position, direction; // in the world, as of the last draw through the camera
+};
+
+void CameraSetLensType(Camera *camera, int type);
+void CameraSetOrthoPreset(Camera *camera, int preset);
+void CameraUpdateProjection(Camera *camera, quad viewport);
+void CameraUpdateFrustum(Camera *camera);

@@ -1,0 +1,15 @@
+// A placement relative to what something hangs from, twice: as location, rotation and scale, which scripts
+// and saved text edit, and as the matrix that they make. Objects have one, and so do bones.
+#pragma once
+
+#include "objs/math/tuvo_matrix.h"
+
+struct Transform {
+    vec3 location;
+    vec4 rotation; // Euler angles in degrees in x, y and z, or a quaternion
+    vec3 scale;
+    mat4 basis_matrix = mat4_identity();
+};
+
+void TransformCompose(Transform *transform, bool is_quaternion);   // the matrix from the three
+void TransformDecompose(Transform *transform, bool is_quaternion); // the three from the matrix
