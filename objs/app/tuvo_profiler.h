@@ -9,6 +9,8 @@
 // 6       the sound layer's work
 // 7       each object's draw events
 // 8       nothing here; the scene times its layers, as it does in modes 2 and 3
+//
+// Bytes through sockets are counted in every mode.
 #pragma once
 
 #include "objs/app/tuvo_utils.h"

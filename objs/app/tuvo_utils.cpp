@@ -13,6 +13,7 @@
 #include <cstring>
 #include <filesystem>
 #include <thread>
+#include <unordered_set>
 
 namespace fs = std::filesystem;
 
@@ -56,6 +57,16 @@ std::string utils_numbered_name(std::string_view text, uint32_t number, size_t l
     if (last != base.npos) base = base.substr(0, last + 1);
     std::string digits = std::to_string(number);
     return std::string(base.substr(0, longest - digits.size())) + digits;
+}
+
+std::string utils_free_name(std::string_view text, const std::vector<std::string_view> &taken) {
+    std::unordered_set<std::string_view> names(taken.begin(), taken.end());
+    std::string name;
+    uint32_t number = 0;
+    do {
+        name = utils_numbered_name(text, number++);
+    } while (names.contains(name));
+    return name;
 }
 
 std::string utils_normalize_path(std::string path, bool add_slash) {

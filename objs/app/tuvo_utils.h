@@ -5,10 +5,12 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
+
+inline constexpr size_t kNameLength = 31;
 
 // What every named record begins with. The uid is its identity across saves; text joins the two as
 // "name@uid".
-inline constexpr size_t kNameLength = 31;
 struct Named {
     uint32_t uid = 0;
     char name[kNameLength + 1] = "";
@@ -36,19 +38,19 @@ template <size_t N> void utils_copy_text(char (&field)[N], std::string_view text
     utils_copy_text(field, N, text);
 }
 
-// Gives the record a name that none of its neighbours has. wanted_is_taken answers by the owner's own
-// look-up, in which a leading number is a uid; the numbered candidates are compared as exact names, so that
-// one is always free.
-template <class WantedIsTaken, class NameIsTaken>
-void utils_make_unique_name(char (&name)[32], const char *text, WantedIsTaken wanted_is_taken,
-                            NameIsTaken name_is_taken);
+// Gives a record a name that none of its siblings has, numbered where that is needed: "Cube" becomes "Cube0".
+// wanted_is_taken answers by the owner's own look-up, in which a leading number is a uid; numbered names are
+// compared with the siblings' own, so that one is always free.
+template <class WantedIsTaken, class Siblings>
+void utils_make_unique_name(char (&name)[kNameLength + 1], const char *text, WantedIsTaken wanted_is_taken,
+                            const Siblings &siblings);
+std::string utils_free_name(std::string_view text, const std::vector<std::string_view> &taken);
 // "Cube.001", 2 gives "Cube2".
 std::string utils_numbered_name(std::string_view text, uint32_t number, size_t longest = kNameLength);
 
 // Paths use '/'.
 std::string utils_normalize_path(std::string path, bool add_slash);
-std::string utils_get_extension(std::string_view path,
-                                bool upper); // without the dot; empty when there is none
+std::string utils_get_extension(std::string_view path, bool upper); // without its dot; may be empty
 std::string_view utils_get_filename(std::string_view path);
 std::string_view utils_get_directory(std::string_view path); // with its last '/'; empty when there is none
 bool utils_relative_path(std::string *out, std::string_view path, std::string_view base); // false sets errno
@@ -92,17 +94,16 @@ bool utils_match_any(const char *pattern, const char *text); // alternatives are
 uint32_t utils_milliseconds();
 uint32_t utils_microseconds();
 
-template <class WantedIsTaken, class NameIsTaken>
-void utils_make_unique_name(char (&name)[32], const char *text, WantedIsTaken wanted_is_taken,
-                            NameIsTaken name_is_taken) {
+template <class WantedIsTaken, class Siblings>
+void utils_make_unique_name(char (&name)[kNameLength + 1], const char *text, WantedIsTaken wanted_is_taken,
+                            const Siblings &siblings) {
     if (!text) return;
-    std::string candidate = std::string(std::string_view(text).substr(0, kNameLength));
-    if (candidate == name) return;
-    if (wanted_is_taken(candidate.c_str())) {
-        uint32_t number = 0;
-        do {
-            candidate = utils_numbered_name(text, number++);
-        } while (name_is_taken(candidate.c_str()));
+    std::string wanted(std::string_view(text).substr(0, kNameLength));
+    if (wanted == name) return;
+    if (wanted_is_taken(wanted.c_str())) {
+        std::vector<std::string_view> taken;
+        for (const auto *sibling : siblings) taken.push_back(sibling->name);
+        wanted = utils_free_name(wanted, taken);
     }
-    utils_copy_text(name, candidate);
+    utils_copy_text(name, wanted);
 }

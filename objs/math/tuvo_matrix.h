@@ -94,9 +94,9 @@ mat4 mat4_set_quat(mat4 m, quat q); // replaces the rotation; scale and location
 mat4 mat4_set_loc_quat_scl(vec3 loc, quat q, vec3 scl);
 mat4 mat4_lerp(mat4 a, mat4 b, float t); // blends location, rotation and scale; t isn't clamped
 
-mat3 mat3_from_normal(vec3 normal); // axes whose third is the normal
-mat3 mat3_align(vec3 a, vec3 b);    // the shortest turn that takes a to b, both of unit length
-mat4 MathLookAt(vec3 eye, vec3 target, vec3 up);
+mat3 mat3_from_normal(vec3 normal);              // axes whose third is the normal
+mat3 mat3_align(vec3 a, vec3 b);                 // the shortest turn that takes a to b, both of unit length
+mat4 MathLookAt(vec3 eye, vec3 target, vec3 up); // a view: the eye goes to the origin, the target to -Z
 vec3 math_rotate_around(vec3 point, vec3 pivot, vec3 axis, float angle);
 
 // The view looks down -Z; depth runs from -1 at the near plane to 1 at the far one.
