@@ -5,7 +5,11 @@
 #include <benchmark/benchmark.h>
 #include <chrono>
 
-template <class Ours, class Other> void Turns(benchmark::State &state, Ours ours, Other other) {
+inline void NothingAfter() {}
+
+// What comes after each round isn't measured.
+template <class Ours, class Other>
+void Turns(benchmark::State &state, Ours ours, Other other, void (*after)() = NothingAfter) {
     using Clock = std::chrono::steady_clock;
     std::chrono::duration<double> ours_time{}, other_time{};
     for (auto _ : state) {
@@ -16,6 +20,7 @@ template <class Ours, class Other> void Turns(benchmark::State &state, Ours ours
         other_time += Clock::now() - middle;
         ours_time += middle - start;
         state.SetIterationTime(std::chrono::duration<double>(middle - start).count());
+        after();
     }
     state.counters["ratio"] = ours_time / other_time;
 }

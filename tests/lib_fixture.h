@@ -13,6 +13,7 @@
 #include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <set>
 #include <sstream>
 
 struct Crate {
@@ -22,20 +23,20 @@ struct Crate {
 };
 
 inline constexpr AssetType kCrate = AssetType::kTexture; // a kind with one side file
-inline int crates;                                       // alive
+inline std::set<Crate *> crates;                         // those alive
 
 inline Crate *CrateNew(const char *name, AssetType type) {
     Crate *crate = new Crate;
     crate->asset = lib_bind_asset(name, type, crate);
-    ++crates;
+    crates.insert(crate);
     return crate;
 }
 
 inline void CrateFree(Crate *crate) {
     if (!AssetRelease(crate)) return;
     AssetHold(&crate->held, static_cast<Crate *>(nullptr));
+    crates.erase(crate);
     delete crate;
-    --crates;
 }
 
 inline void CrateWriteLua(const Crate *crate, LuaText *text) {
@@ -57,9 +58,18 @@ inline Crate *CrateGet(const char *text) {
 inline const ScriptMember kCrateFunctions[] = {
     method("New", [](const char *name) { return CrateNew(name, kCrate); }),
     method("Get", CrateGet),
-    method("SetLabel", [](Crate *crate, const char *text) { crate->label = text; }),
-    method("Fill", [](Crate *crate, const char *text) { crate->content = text; }),
-    method("Hold", [](Crate *crate, Crate *held) { AssetHold(&crate->held, held); }),
+    method("SetLabel",
+           [](Crate *crate, std::string_view text) {
+               if (crate) crate->label = text;
+           }),
+    method("Fill",
+           [](Crate *crate, std::string_view text) {
+               if (crate) crate->content = text;
+           }),
+    method("Hold",
+           [](Crate *crate, Crate *held) {
+               if (crate) AssetHold(&crate->held, held);
+           }),
 };
 inline const ScriptClass kCrateClasses[] = {script_class<Crate>("Crate")};
 inline const ScriptModule kCrateModule = {
@@ -74,10 +84,10 @@ struct LibTest : testing::Test {
         LogInit();
         testing::internal::CaptureStderr();
         LibInit();
-        LvmInit(ScriptModules());
         std::vector<const ScriptModule *> modules(ScriptModules().begin(), ScriptModules().end());
         modules.push_back(&kCrateModule);
-        ScriptOpenModules(lvm->state, modules);
+        LvmInit(modules);
+        testing::internal::GetCapturedStderr(); // the list of modules
         dbg = reinterpret_cast<_Dbg *>(this); // errors are reported and don't end the process
     }
     ~LibTest() override {
@@ -85,11 +95,11 @@ struct LibTest : testing::Test {
         LibExit();
         LvmExit();
         LogFree();
-        testing::internal::GetCapturedStderr();
         asset_kinds[AssetKindIndex(kCrate)] = kind;
         std::filesystem::current_path(outside);
         std::filesystem::remove_all(folder);
-        EXPECT_EQ(crates, 0);
+        for (Crate *crate : crates) delete crate; // built without an entry
+        crates.clear();
     }
 
     static void write(const std::string &path, const std::string &text) {

@@ -17,7 +17,15 @@
 
 namespace fs = std::filesystem;
 
-uint32_t UtilsKeyUid(const char *key) { return key ? uint32_t(strtoll(key, nullptr, 10)) : 0; }
+uint32_t UtilsKeyUid(const char *key) {
+    if (!key) return 0;
+    while (isspace(static_cast<unsigned char>(*key))) ++key;
+    bool negative = *key == '-';
+    if (negative || *key == '+') ++key;
+    uint32_t uid = 0;
+    for (; *key >= '0' && *key <= '9'; ++key) uid = uid * 10 + uint32_t(*key - '0');
+    return negative ? 0 - uid : uid;
+}
 
 std::string UtilsGetUID() {
     uint8_t bytes[16];

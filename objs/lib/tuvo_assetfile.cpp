@@ -239,7 +239,7 @@ static std::string name_from(std::string_view text) {
 void AssetRename(Asset *asset, const char *text) {
     if (!text || strcmp(text, asset->name) == 0 || PackageIsOpen(lib->package)) return;
     std::string name = name_from(text);
-    if (!lib_is_inside(name) || name.size() >= sizeof asset->name) {
+    if (!lib_is_inside(name) || name.back() == '/' || name.size() >= sizeof asset->name) {
         return report(text,
                       "can't be an asset's name: that has 1 to 127 characters and stays in the project.");
     }

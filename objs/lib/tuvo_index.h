@@ -1,5 +1,5 @@
 // Finds a record by a 32-bit key, a uid or a name's hash, whatever the number of records: one flat table,
-// linearly probed and never more than half full.
+// linearly probed and at most four fifths full.
 #pragma once
 
 #include <cstdint>
@@ -27,20 +27,25 @@ template <class T> T *IndexFind(const Index<T> &index, uint32_t key) {
     return index.capacity ? index_probe(index, key)->record : nullptr;
 }
 
+// Makes room for so many keys at once.
+template <class T> void IndexReserve(Index<T> *index, uint32_t count) {
+    Index<T> grown;
+    grown.capacity = 16;
+    while (uint64_t(count) * 5 >= uint64_t(grown.capacity) * 4) grown.capacity *= 2;
+    if (grown.capacity <= index->capacity) return;
+    grown.slots = static_cast<typename Index<T>::Slot *>(calloc(grown.capacity, sizeof *grown.slots));
+    for (uint32_t i = 0; i < index->capacity; ++i) {
+        if (!index->slots[i].record) continue;
+        *index_probe(grown, index->slots[i].key) = index->slots[i];
+        ++grown.used;
+    }
+    free(index->slots);
+    *index = grown;
+}
+
 // Where the key's record is kept, null for a new key. Valid until the next call.
 template <class T> T **IndexPlace(Index<T> *index, uint32_t key) {
-    if (index->used * 2 >= index->capacity) {
-        Index<T> grown;
-        grown.capacity = index->capacity ? index->capacity * 2 : 16;
-        grown.slots = static_cast<typename Index<T>::Slot *>(calloc(grown.capacity, sizeof *grown.slots));
-        for (uint32_t i = 0; i < index->capacity; ++i) {
-            if (!index->slots[i].record) continue;
-            *index_probe(grown, index->slots[i].key) = index->slots[i];
-            ++grown.used;
-        }
-        free(index->slots);
-        *index = grown;
-    }
+    IndexReserve(index, index->used + 1);
     typename Index<T>::Slot *slot = index_probe(*index, key);
     if (!slot->used) {
         slot->key = key;

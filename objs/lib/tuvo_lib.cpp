@@ -215,14 +215,18 @@ void lib_walk_folder(const std::string &folder, const std::function<void(const s
     }
 }
 
-// Every asset file gets an entry. One whose name doesn't lead back to it could never be loaded.
+// Every asset file gets an entry, unless its name doesn't lead back to it: it could never be loaded.
 static void register_file(const std::string &file) {
     AssetType type = AssetFileType(file);
     if (AssetKindIndex(type) < 0) return;
     std::string text = file.substr(0, file.size() - 4);
+    size_t at = std::min(text.find('@'), text.size());
     Asset *asset = AssetNew(text.c_str(), type);
-    asset->unnumbered = text.find('@') == std::string::npos;
-    if (AssetFileName(*asset) == file) return register_asset(asset);
+    asset->unnumbered = at == text.size();
+    if (at < sizeof asset->name &&
+        (asset->unnumbered || text.compare(at + 1, text.npos, std::to_string(asset->uid)) == 0)) {
+        return register_asset(asset);
+    }
     AssetFree(asset);
     LogPrint("\"%s\" is left out: an asset file is named by its name, '@', its uid and its kind. Rename it; "
              "the name, with its folder, may have %zu characters and no '@'.\n",

@@ -11,19 +11,31 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-static constexpr size_t kHeaderSize = 32;
-static constexpr size_t kEntryHeaderSize = 136;
+static constexpr uint32_t kHeaderSize = 32;
+static constexpr uint32_t kEntryHeaderSize = 136;
+static constexpr uint32_t kReadAhead = 4096;
 
-static bool read_at(int file, uint64_t offset, void *data, size_t size) {
-    char *bytes = static_cast<char *>(data);
-    while (size) {
-        ssize_t count = pread(file, bytes, size, off_t(offset));
-        if (count <= 0) return false;
-        bytes += count;
-        offset += uint64_t(count);
-        size -= size_t(count);
+// Bytes of the file, valid until the next call; null when they can't be read. Short pieces that follow each
+// other come from one reading.
+static const char *read_file(Package *package, uint64_t offset, uint32_t size) {
+    Stream *buffer = &package->buffer;
+    if (offset < package->buffer_offset || offset + size > package->buffer_offset + buffer->size) {
+        uint64_t rest = package->file_size - offset;
+        if (size > rest ||
+            !StreamAlloc(buffer, uint32_t(std::min<uint64_t>(std::max(size, kReadAhead), rest))))
+            return nullptr;
+        package->buffer_offset = offset;
+        for (size_t done = 0; done < buffer->size;) {
+            ssize_t count =
+                pread(package->file, buffer->data + done, buffer->size - done, off_t(offset + done));
+            if (count <= 0) {
+                StreamClear(buffer);
+                return nullptr;
+            }
+            done += size_t(count);
+        }
     }
-    return true;
+    return buffer->data + (offset - package->buffer_offset);
 }
 
 static uint32_t read_u32(const char *bytes) {
@@ -51,21 +63,13 @@ static EVP_CIPHER_CTX *make_cipher(const char *password) {
     return cipher;
 }
 
-// Reads the headers of the entries, many at once where the data between them is short.
 static bool read_entries(Package *package, uint64_t offset, uint32_t count) {
-    std::vector<char> window(4096);
-    uint64_t start = 0, end = 0; // what the window holds of the file
     if (count > (package->file_size - offset) / kEntryHeaderSize) return false;
-    package->entries.resize(count);
-    for (PackageEntry &entry : package->entries) {
-        if (package->file_size - offset < kEntryHeaderSize) return false;
-        if (offset + kEntryHeaderSize > end) {
-            size_t size = size_t(std::min<uint64_t>(window.size(), package->file_size - offset));
-            if (!read_at(package->file, offset, window.data(), size)) return false;
-            start = offset;
-            end = offset + size;
-        }
-        const char *header = window.data() + (offset - start);
+    package->entries.reserve(count);
+    while (package->entries.size() < count) {
+        const char *header = read_file(package, offset, kEntryHeaderSize);
+        if (!header) return false;
+        PackageEntry &entry = package->entries.emplace_back();
         memcpy(entry.name, header, sizeof entry.name);
         entry.name[sizeof entry.name - 1] = 0;
         entry.stored_size = read_u32(header + 128);
@@ -75,6 +79,7 @@ static bool read_entries(Package *package, uint64_t offset, uint32_t count) {
         if (entry.raw_size > fastlz_most_content(entry.stored_size)) return false;
         offset = entry.offset + entry.stored_size;
     }
+    IndexReserve(&package->by_name, count);
     for (PackageEntry &entry : package->entries) {
         PackageEntry **first = IndexPlace(&package->by_name, UtilsHash(entry.name));
         if (!*first) *first = &entry;
@@ -89,11 +94,8 @@ static const char *open_file(Package *package, const char *path, uint64_t offset
     if (fstat(package->file, &status) || !S_ISREG(status.st_mode)) return "it isn't a file";
     package->file_size = uint64_t(status.st_size);
 
-    char header[kHeaderSize];
-    if (package->file_size < offset + kHeaderSize || !read_at(package->file, offset, header, kHeaderSize) ||
-        memcmp(header + 8, ".tvb", 4) != 0) {
-        return "it isn't a package";
-    }
+    const char *header = read_file(package, offset, kHeaderSize);
+    if (!header || memcmp(header + 8, ".tvb", 4) != 0) return "it isn't a package";
     memcpy(package->vector, header + 16, sizeof package->vector);
     uint32_t count = read_u32(header + 12);
     if (!count) return "it holds nothing";
@@ -139,11 +141,9 @@ static bool decrypt(Package *package, char *data, size_t size) {
 
 static bool read_data(Package *package, const PackageEntry &entry, Stream *stream) {
     if (!entry.raw_size) return StreamAlloc(stream, 0);
-    Stream *buffer = &package->buffer;
-    return StreamAlloc(buffer, entry.stored_size) && StreamAlloc(stream, entry.raw_size) &&
-           read_at(package->file, entry.offset, buffer->data, entry.stored_size) &&
-           fastlz_decompress(buffer->data, entry.stored_size, stream->data, entry.raw_size) ==
-               entry.raw_size &&
+    const char *block = read_file(package, entry.offset, entry.stored_size);
+    return block && StreamAlloc(stream, entry.raw_size) &&
+           fastlz_decompress(block, entry.stored_size, stream->data, entry.raw_size) == entry.raw_size &&
            (!package->cipher || decrypt(package, stream->data, entry.raw_size));
 }
 

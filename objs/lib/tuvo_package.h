@@ -25,7 +25,8 @@ struct Package {
     uint64_t file_size = 0;
     std::vector<PackageEntry> entries; // in file order
     Index<PackageEntry> by_name;       // the first of several with one hash
-    Stream buffer;                     // stored data on its way to the decompressor
+    Stream buffer;                     // the part of the file that was read last
+    uint64_t buffer_offset = 0;
     struct evp_cipher_ctx_st *cipher =
         nullptr; // holds the key's schedule; null for a package without password
     unsigned char vector[16] = {};

@@ -1,0 +1,233 @@
+#include "tests/lib_fixture.h"
+
+using testing::HasSubstr;
+
+struct AssetTest : LibTest {
+    // Opens a project that holds the files.
+    void open(std::initializer_list<std::pair<const char *, const char *>> files) {
+        write(".conf", "x=1");
+        for (auto [file, text] : files) write(file, text);
+        ASSERT_EQ(LibOpen(".", 0), kLibOpened) << lib->fault;
+    }
+    static Asset *find(const char *text) { return LibFindAsset(text, kCrate); }
+};
+
+TEST_F(AssetTest, TextsNameAssetsByUidOrName) {
+    open({{"a@5.tex", "x"}, {"b@6.tex", "x"}, {"b@7.tex", "x"}, {"6@8.tex", "x"}, {"0@9.tex", "x"}});
+    const std::pair<const char *, uint32_t> cases[] = {
+        {"a", 5},          {"b", 7},   {"5", 5}, {"6", 6},
+        {"6 and more", 6}, {" +7", 7}, {"0", 9}, {"4294967301", 5}, // its low 32 bits
+    };
+    for (auto [text, uid] : cases) EXPECT_EQ(find(text)->uid, uid) << text;
+    for (const char *text : {"c", "", "10", "-1"}) EXPECT_EQ(find(text), nullptr) << text;
+    EXPECT_EQ(find(nullptr), nullptr);
+    EXPECT_EQ(LibFindAsset("a", AssetType::kMesh), nullptr);
+    EXPECT_EQ(LibFindAsset("a", AssetType()), find("a")); // among all kinds
+    EXPECT_EQ(find("a")->flags, kAssetTouched);
+
+    lib_remove_asset(find("b"));
+    EXPECT_EQ(find("b")->uid, 6u);
+    EXPECT_EQ(LibGetAssetIndex(find("b")), 3);
+}
+
+TEST_F(AssetTest, NewEntriesKeepWhatTheirTextSays) {
+    const std::string long_name(200, 'n');
+    const struct {
+        std::string text, name;
+        uint32_t uid;
+    } cases[] = {
+        {"crate@77", "crate", 77},
+        {"crate@", "crate", 0},
+        {"a@b@12", "a", 0},
+        {long_name + "@1", long_name.substr(0, 127), 1},
+    };
+    for (const auto &[text, name, uid] : cases) {
+        Asset *asset = AssetNew(text.c_str(), kCrate);
+        EXPECT_EQ(asset->name, name);
+        EXPECT_EQ(asset->uid, uid);
+        EXPECT_EQ(asset->name_hash, UtilsHash(text.substr(0, text.find('@'))));
+        AssetFree(asset);
+    }
+}
+
+TEST_F(AssetTest, LoadsOnTheFirstRequest) {
+    open({{"crate@77.tex", "runs=(runs or 0)+1 local crt=Crate.New('crate') Crate.SetLabel(crt,'oak')"}});
+    EXPECT_EQ(run("result=Lib:GetAsset('crate',Asset.AssetType.kTexture).data.type"), "2019914798");
+    EXPECT_EQ(find("crate")->object, nullptr);
+    Crate *crate = CrateGet("77");
+    ASSERT_NE(crate, nullptr);
+    EXPECT_EQ(crate->label, "oak");
+    EXPECT_EQ(crate->asset, find("crate"));
+    EXPECT_EQ(CrateGet("crate"), crate);
+    EXPECT_EQ(run("result=runs"), "1");
+    EXPECT_EQ(CrateGet("none"), nullptr);
+}
+
+// Names like "3d/rock" read as uids, yet the file that holds one builds that asset.
+TEST_F(AssetTest, AFileBuildsItsOwnAsset) {
+    open({{"3d/rock@9.tex", "Crate.New('3d/rock')"},
+          {"other@3.tex", "inner=Crate.Get(9) Crate.New('other')"},
+          {"borrower@4.tex", "Crate.New('other')"}});
+    EXPECT_NE(CrateGet("3"), nullptr);
+    EXPECT_STREQ(CrateGet("9")->asset->name, "3d/rock");
+    EXPECT_EQ(CrateGet("4"), nullptr);
+}
+
+TEST_F(AssetTest, AFileMayAskForItself) {
+    open(
+        {{"a@1.tex", "before=Crate.Get(1) local crt=Crate.New('a') after=Crate.Get(1)"
+                     " Crate.Hold(crt,Crate.Get(2)) Lib:Clean() Lib:RemoveAsset(1,Asset.AssetType.kTexture)"},
+         {"b@2.tex", "partial=Crate.Get(1) Crate.New('b')"}});
+    Crate *crate = CrateGet("a");
+    ASSERT_NE(crate, nullptr);
+    EXPECT_EQ(crate->held, CrateGet("b"));
+    EXPECT_EQ(run("result=before"), "nil");
+    EXPECT_EQ(run("result=userdata_equals(after,partial)"), "true");
+    EXPECT_EQ(find("a")->flags & kAssetLoading, 0);
+}
+
+TEST_F(AssetTest, CleaningFreesWhatNobodyHolds) {
+    open({{"a@1.tex", "Crate.Hold(Crate.New('a'),Crate.Get(2))"}, {"b@2.tex", "Crate.New('b')"}});
+    CrateGet("a");
+    run("kept=Crate.Get('b')");
+    ++find("a")->links;
+    uint32_t revision = lib->revision;
+    LibClean();
+    EXPECT_EQ(lib->revision, revision + 1);
+    EXPECT_EQ(crates.size(), 2u);
+    --find("a")->links;
+    LibClean();
+    EXPECT_TRUE(crates.empty());
+    EXPECT_EQ(find("a")->object, nullptr);
+    EXPECT_EQ(run("result=userdata_type(kept)"), "nil");
+}
+
+TEST_F(AssetTest, OnlyWhatScriptsAskForIsTouched) {
+    write("a@1.tex", "Crate.New('a') Crate.Get('b')");
+    write("b@2.tex", "Crate.New('b')");
+    write("c@3.tex", "Crate.New('c')");
+    write(".conf", "Crate.Get('c')");
+    ASSERT_EQ(LibOpen(".", 0), kLibOpened);
+    run("Crate.Get('a')");
+    EXPECT_EQ(find("a")->flags, kAssetTouched);
+    EXPECT_EQ(find("b")->flags, 0);
+    EXPECT_EQ(find("c")->flags, 0);
+    lib->flags |= kLibReadOnly;
+    run("Crate.Get('b')");
+    EXPECT_EQ(find("b")->flags, 0);
+}
+
+TEST_F(AssetTest, SavesEverythingAndLoadsItAgain) {
+    open({});
+    run("local kind=Asset.AssetType.kTexture "
+        "Lib:AddAsset('props/new/crate',kind) Lib:AddAsset('lid',kind) "
+        "local crt=Crate.New('props/new/crate') Crate.SetLabel(crt,'oak\"\\n') Crate.Fill(crt,'\\0\\1\\2') "
+        "Crate.Hold(crt,Crate.New('lid')) Crate.Get('lid') Crate.Get('props/new/crate') result=Lib:Save()");
+    uint32_t uid = find("props/new/crate")->uid;
+    EXPECT_EQ(find("lid")->flags, 0);
+    for (bool precompile : {false, true}) {
+        LibClose();
+        ASSERT_EQ(LibOpen(".", 0), kLibOpened) << lib->fault;
+        Crate *crate = CrateGet("props/new/crate");
+        ASSERT_NE(crate, nullptr);
+        EXPECT_EQ(crate->asset->uid, uid);
+        EXPECT_EQ(crate->label, "oak\"\n");
+        EXPECT_STREQ(crate->held->asset->name, "lid");
+        LibLoad(AssetPartFileName(*crate->asset, "texmap").c_str());
+        EXPECT_EQ(crate->content, std::string("\0\1\2", 3));
+        EXPECT_EQ(read(AssetFileName(*crate->asset)).starts_with(LUA_SIGNATURE), precompile);
+        EXPECT_EQ(run("Lib.precompile=true result=Lib:Save()"), "true");
+    }
+}
+
+TEST_F(AssetTest, WhatCantBeSavedStaysTouchedAndWhole) {
+    const char *text = "local crt=Crate.New('a') error('half way')";
+    open({{"a@1.tex", text}, {"b@2.tex", "Crate.New('b')"}, {"c@3.tex", "Crate.New('c')"}});
+    run("Crate.Get('a') Crate.Get('b') Crate.Get('c')");
+    std::filesystem::remove("b@2.tex");
+    std::filesystem::create_directory("b@2.tex");
+    EXPECT_EQ(run("result=Lib:Save()"), "false");
+    EXPECT_EQ(read("a@1.tex"), text);
+    EXPECT_EQ(find("a")->flags, kAssetTouched);
+    EXPECT_EQ(find("b")->flags, kAssetTouched);
+    EXPECT_EQ(find("c")->flags, 0);
+    EXPECT_THAT(log(), HasSubstr("\"a@1.tex\" isn't saved: it stopped with an error"));
+    EXPECT_THAT(log(), HasSubstr("\"b@2.tex\" can't be written"));
+}
+
+TEST_F(AssetTest, DuplicatesCarryTheirSideFiles) {
+    open({{"in/crate@7.tex", "Crate.SetLabel(Crate.New('in/crate'),'oak')"},
+          {"in/7.texmap", "Crate.Fill(Crate.Get(7),'planks')"},
+          {"in/crate0@8.tex", "Crate.New('in/crate0')"}});
+    uint32_t revision = lib->revision;
+    EXPECT_EQ(run("copy=Asset.Duplicate(Lib:GetAsset(7,Asset.AssetType.kTexture)) result=copy>0"), "true");
+    EXPECT_EQ(lib->revision, revision + 2);
+    Crate *copy = CrateGet("in/crate1");
+    ASSERT_NE(copy, nullptr);
+    EXPECT_EQ(copy->label, "oak");
+    LibLoad(AssetPartFileName(*copy->asset, "texmap").c_str());
+    EXPECT_EQ(copy->content, "planks");
+    EXPECT_EQ(CrateGet("7")->asset, find("7"));
+    EXPECT_EQ(run("result=Asset.Duplicate(nil)"), "0");
+}
+
+TEST_F(AssetTest, RenamesTheAssetAndNothingElse) {
+    const char *text = "-- the box\nlocal crt=Crate.New(\"box\") --[[ box ]]\nCrate.SetLabel(crt,\"box\") "
+                       "Crate.SetLabel(crt,[[a -- box]])\n";
+    open({{"box@7.tex", text}, {"7.texmap", "x=1"}, {"taken@8.tex", "x=1"}});
+    const struct {
+        const char *wanted, *name;
+    } cases[] = {
+        {"crate.png", "crate"},
+        {"my box", "my"},
+        {"a b c", "a b"},
+        {"taken", "taken0"},
+        {"taken0.x", "taken1"},
+        {"sub/crate", "sub/crate"},
+        {"x@9", "x"},
+        {"../away", "x"},
+        {"/away", "x"},
+        {"a/./b", "x"},
+        {"8", "80"},
+        {"crate", "crate"},
+    };
+    for (auto [wanted, name] : cases) {
+        AssetRename(find("7"), wanted);
+        EXPECT_STREQ(find("7")->name, name) << wanted;
+        EXPECT_TRUE(UtilsIsFile(AssetFileName(*find("7")).c_str())) << wanted;
+        EXPECT_TRUE(UtilsIsFile(AssetPartFileName(*find("7"), "texmap").c_str())) << wanted;
+    }
+    std::string renamed = read("crate@7.tex");
+    EXPECT_THAT(renamed, HasSubstr("Crate.New(\"crate\")"));
+    EXPECT_THAT(renamed, HasSubstr("Crate.SetLabel(crt,\"box\") Crate.SetLabel(crt,[[a -- box]])\n"));
+    EXPECT_FALSE(UtilsIsFile("box@7.tex"));
+    EXPECT_STREQ(CrateGet("crate")->asset->name, "crate");
+}
+
+TEST_F(AssetTest, AnAssetThatCantMoveKeepsItsName) {
+    open({{"box@7.tex", "Crate.New('box')"}, {"7.texmap", "x=1"}, {"wall", "a file"}});
+    AssetRename(find("7"), "wall/box");
+    EXPECT_STREQ(find("7")->name, "box");
+    EXPECT_TRUE(UtilsIsFile("box@7.tex") && UtilsIsFile("7.texmap"));
+}
+
+TEST_F(AssetTest, RenamesPrecompiledAssets) {
+    open({{"box@7.tex", "Crate.New('box')"}});
+    run("Lib.precompile=true Crate.Get('box') Lib:Save() Lib:Clean()");
+    ASSERT_TRUE(read("box@7.tex").starts_with(LUA_SIGNATURE));
+    AssetRename(find("box"), "a/longer/name");
+    ASSERT_NE(CrateGet("a/longer/name"), nullptr);
+}
+
+TEST_F(AssetTest, RemovesFilesAndEntry) {
+    open({{"in/a@7.tex", "Crate.New('in/a')"}, {"in/7.texmap", "x=1"}, {"b@8.tex", "Crate.New('b')"}});
+    const char *remove = "result=Lib:RemoveAsset('in/a',Asset.AssetType.kTexture)";
+    run("entry=Lib:GetAsset(7,Asset.AssetType.kTexture) Crate.Hold(Crate.Get('b'),Crate.Get(7))");
+    EXPECT_EQ(run(remove), "false"); // b holds it
+    run("Crate.Hold(Crate.Get('b'),nil)");
+    EXPECT_EQ(run(remove), "true");
+    EXPECT_TRUE(std::filesystem::is_empty("in"));
+    EXPECT_EQ(run("result=userdata_type(entry)"), "nil");
+    EXPECT_EQ(run(remove), "false");
+    EXPECT_EQ(crates.size(), 1u);
+}
