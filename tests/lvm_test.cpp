@@ -1,5 +1,6 @@
 #include "objs/app/tuvo_dbg.h"
 #include "objs/app/tuvo_log.h"
+#include "objs/app/tuvo_utils.h"
 #include "objs/lvm/tuvo_fault.h"
 #include "objs/lvm/tuvo_lualib.h"
 #include "objs/lvm/tuvo_lvm.h"
@@ -147,6 +148,23 @@ TEST_F(LvmTest, RandomNumbersAreTheEngines) {
     EXPECT_THAT(run("_, result = pcall(math.random, 3, 2)"), HasSubstr("#2 to '?' (interval is empty)"));
     EXPECT_EQ(run("result = 0 for i = 1, 99 do if math.random(-2^31, 2^31 - 1) < 0 then result = 1 end end"),
               "1");
+}
+
+TEST_F(LvmTest, ClosesNativeExtensions) {
+    char folder[] = "/tmp/lvm_test_XXXXXX";
+    std::string base = std::string(mkdtemp(folder)) + "/extension";
+    std::ofstream(base + ".cpp") << "#include <cstdlib>\n"
+                                    "extern \"C\" int luaopen_extension(void *) { return 0; }\n"
+                                    "extern \"C\" int luaclose_extension(void *L) {\n"
+                                    "    return setenv(\"LVM_TEST_CLOSED\", L ? \"yes\" : \"\", 1);\n"
+                                    "}\n";
+    ASSERT_EQ(system(("c++ -shared -fPIC -o " + base + ".so " + base + ".cpp").c_str()), 0);
+    unsetenv("LVM_TEST_CLOSED");
+    EXPECT_EQ(run(("result = type(package.loadlib('" + base + ".so', 'luaopen_extension'))").c_str()),
+              "function");
+    LvmExit();
+    EXPECT_STREQ(getenv("LVM_TEST_CLOSED"), "yes");
+    utils_remove_tree(std::string(folder) + "/", true);
 }
 
 static int destroyed;

@@ -124,9 +124,7 @@ static int lvm_require(lua_State *L) {
     std::string content;
     if (!UtilsReadFile(path, &content)) return luaL_error(L, "Unable to load module.");
     if (content.empty()) return luaL_error(L, "Module file is empty.");
-    int status = ChunkLoad(L, content, path);
-    std::string().swap(content);
-    if (status == 0) lua_call(L, 0, LUA_MULTRET);
+    if (ChunkLoad(L, content, path) == 0) lua_call(L, 0, LUA_MULTRET);
     return 1;
 }
 
