@@ -12,9 +12,6 @@
 
 ScriptLastMember lvm_last_member;
 
-// ---- Values
-// --------------------------------------------------------------------------------------------------
-
 static ScriptValue *push_value(lua_State *L, const ScriptType *type, ScriptValue::Holder holder,
                                size_t copy_size) {
     auto *value = static_cast<ScriptValue *>(lua_newuserdata(L, sizeof(ScriptValue) + copy_size));
@@ -75,9 +72,6 @@ void ScriptAccessCall::remember(void *address, int32_t type) const {
         row->place || owner->holder == ScriptValue::kEngine || owner->holder == ScriptValue::kStatic;
     lvm_last_member = {address, type, in_engine && row->access == kReadWrite};
 }
-
-// ---- Errors
-// --------------------------------------------------------------------------------------------------
 
 static int line_at(lua_State *L, int level) {
     lua_Debug record;
@@ -298,9 +292,6 @@ static int call_method(lua_State *L) {
     return method->variants == 1 ? method->row->call(L, method) : call_overloaded(L, method);
 }
 
-// ---- Members
-// -------------------------------------------------------------------------------------------------
-
 // The fields of a class by the address of their names' text.
 struct ScriptFields {
     struct Entry {
@@ -428,9 +419,6 @@ static int call_setter(lua_State *L) {
     if (lua_gettop(L) != 2) refuse(L, method, false);
     return set_field(L, method->owner, method->row, 2);
 }
-
-// ---- Modules
-// -------------------------------------------------------------------------------------------------
 
 // What the closures and metatables of the current Lua state point at.
 static std::deque<ScriptFields> open_fields;

@@ -149,9 +149,6 @@ void ScriptOpenModules(lua_State *L, std::span<const ScriptModule *const> module
 // For native functions that scripts call: raises an error with the calling script's position.
 [[noreturn]] void ScriptRaise(const char *message);
 
-// ---- Rows
-// ----------------------------------------------------------------------------------------------------
-
 template <class Field> Field &ScriptAccessCall::field() const {
     char *base = static_cast<char *>(row->place ? row->place : record);
     return *reinterpret_cast<Field *>(base + row->offset);
