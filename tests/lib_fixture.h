@@ -84,7 +84,7 @@ struct LibTest : testing::Test {
         LogInit();
         testing::internal::CaptureStderr();
         LibInit();
-        std::vector<const ScriptModule *> modules(ScriptModules().begin(), ScriptModules().end());
+        modules.assign(ScriptModules().begin(), ScriptModules().end());
         modules.push_back(&kCrateModule);
         LvmInit(modules);
         testing::internal::GetCapturedStderr(); // the list of modules
@@ -127,5 +127,6 @@ struct LibTest : testing::Test {
     static std::string log() { return std::string(StreamView(log_stream)); }
 
     std::filesystem::path outside, folder;
+    std::vector<const ScriptModule *> modules;
     AssetKind kind = asset_kinds[AssetKindIndex(kCrate)];
 };
