@@ -6,6 +6,19 @@
 
 #include <string>
 
+// What the code gives, or the error that it raises, as text. Without a "return" it is an expression.
+inline std::string RunScript(lua_State *L, const std::string &code) {
+    FaultScope scope(L);
+    std::string chunk = code.find("return") == std::string::npos ? "return " + code : code;
+    if (luaL_loadbuffer(L, chunk.data(), chunk.size(), "test") == 0) lua_pcall(L, 0, 1, 0);
+    lua_getglobal(L, "tostring");
+    lua_insert(L, -2);
+    lua_call(L, 1, 1);
+    std::string result = lua_tostring(L, -1);
+    lua_pop(L, 1);
+    return result;
+}
+
 struct ScriptState {
     explicit ScriptState(std::span<const ScriptModule *const> modules = ScriptModules())
         : L(luaL_newstate()) {
@@ -16,18 +29,7 @@ struct ScriptState {
     ScriptState(const ScriptState &) = delete;
     ScriptState &operator=(const ScriptState &) = delete;
 
-    // What the code gives, or the error that it raises, as text. Without a "return" it is an expression.
-    std::string run(const std::string &code) {
-        FaultScope scope(L);
-        std::string chunk = code.find("return") == std::string::npos ? "return " + code : code;
-        if (luaL_loadbuffer(L, chunk.data(), chunk.size(), "test") == 0) lua_pcall(L, 0, 1, 0);
-        lua_getglobal(L, "tostring");
-        lua_insert(L, -2);
-        lua_call(L, 1, 1);
-        std::string result = lua_tostring(L, -1);
-        lua_pop(L, 1);
-        return result;
-    }
+    std::string run(const std::string &code) { return RunScript(L, code); }
 
     lua_State *L;
 };
