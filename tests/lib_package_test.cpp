@@ -51,6 +51,46 @@ TEST_F(LibTest, ReadsPackagesWithAndWithoutPassword) {
     }
 }
 
+// All that a project's assets hold.
+static std::string everything() {
+    std::string all;
+    lib_each_asset([&](Asset *asset) {
+        lib_load_asset(asset);
+        LibLoad(AssetPartFileName(*asset, "texmap").c_str());
+        Crate *crate = static_cast<Crate *>(asset->object);
+        ASSERT_NE(crate, nullptr) << asset->name;
+        all += AssetFileName(*asset) + crate->label + crate->content + (crate->held ? "holds\n" : "\n");
+    });
+    return all;
+}
+
+TEST_F(LibTest, AProjectIsTheSameInAFolderAndInAPackage) {
+    write("game/.conf",
+          "local kind=Asset.AssetType.kTexture "
+          "local function add(name,label) local asset=Lib:AddAsset(name,kind) "
+          "local crt=Crate.New(name) Crate.SetLabel(crt,label) Crate.Fill(crt,label..'\\0\\255') "
+          "return asset,crt end "
+          "local lid,held=add('lid','pine') local box,crt=add('props/new/box','oak ]=]\"') "
+          "Crate.Hold(crt,held) Asset.Save(lid) Asset.Save(box) result=Lib:Save()");
+    ASSERT_EQ(LibOpen("game", 0), kLibOpened) << lib->fault;
+    const std::string built = everything();
+    EXPECT_THAT(built, testing::HasSubstr("oak ]=]\"oak ]=]\"" + std::string("\0\xFFholds\n", 8)));
+    LibClose();
+    ASSERT_EQ(LibOpen(".", 0), kLibOpened) << lib->fault;
+    EXPECT_EQ(everything(), built);
+
+    for (const char *password : {"", "secret"}) {
+        PackageWriter package = {password};
+        lib_walk_folder("", [&](const std::string &file) { package.add(file, read(file)); });
+        package.store("../game.tvb");
+        LibClose();
+        utils_copy_text(lib->password, password);
+        ASSERT_EQ(LibOpen("../game.tvb", 0), kLibOpened) << lib->fault;
+        EXPECT_EQ(everything(), built);
+        EXPECT_EQ(run("result=Lib:Save()"), "false");
+    }
+}
+
 // Every entry either gives all of its content or nothing.
 TEST_F(LibTest, DamagedBlocksGiveNothing) {
     PackageWriter package;
@@ -101,33 +141,59 @@ TEST_F(LibTest, RefusesTablesThatDontFitTheFile) {
     }
 }
 
+static const std::pair<const char *, std::string> kProject[] = {
+    {".conf", "Lib:AddExcludedFolder(1,'a/') Lib:AddExternalFile(4,'readme.txt')"},
+    {"crate@7.tex", "local crt=Crate.New(\"crate\")\nCrate.SetLabel(crt,\"heavy, heavy, heavy\")"},
+    {"7.texmap", "Crate.Fill(Crate.Get(7),'" + std::string(3000, 'x') + "')"},
+    {"extern/readme.txt", "read me"},
+};
+
+static void mutate(std::string *bytes) {
+    for (int changes = RandomNext() % 4 + 1; changes--;) {
+        (*bytes)[size_t(RandomNext()) % bytes->size()] = char(RandomNext() % 3 ? RandomNext() : 0xFF);
+    }
+}
+
+// True when it opened.
+static bool open_and_use(const char *path) {
+    if (LibOpen(path, 0) != kLibOpened) {
+        EXPECT_NE(lib->fault, "");
+        return false;
+    }
+    for (const PackageEntry &each : lib->package.entries) entry(each.name);
+    lib_each_asset(lib_load_asset);
+    LibLoad("7.texmap");
+    LibClose();
+    return true;
+}
+
 // Whatever a stranger's package holds, it opens or is refused with a reason, and reading stays in bounds.
 TEST_F(LibTest, MutatedPackages) {
     PackageWriter package;
-    package.add(".conf", "Lib:AddExcludedFolder(1,'a/') Lib:AddExternalFile(4,'readme.txt')");
-    package.add("crate@7.tex", "local crt=Crate.New(\"crate\")\nCrate.SetLabel(crt,\"heavy, heavy, heavy\")");
-    package.add("7.texmap", "Crate.Fill(Crate.Get(7),'" + std::string(3000, 'x') + "')");
-    package.add("extern/readme.txt", "read me");
-    const std::string good = package.bytes();
+    for (const auto &[name, content] : kProject) package.add(name, content);
     int opened = 0;
     RandomSeed(1);
     for (int round = 0; round < 3000; ++round) {
-        std::string bad = good;
-        for (int changes = RandomNext() % 4 + 1; changes--;) {
-            size_t place = size_t(RandomNext()) % bad.size();
-            bad[place] = char(RandomNext() % 3 ? RandomNext() : 0xFF);
-        }
-        write("bad", bad);
-        if (LibOpen("bad", 0) != kLibOpened) {
-            EXPECT_NE(lib->fault, "");
-            continue;
-        }
-        ++opened;
-        for (const PackageEntry &each : lib->package.entries) entry(each.name);
-        lib_each_asset(lib_load_asset);
-        LibLoad("7.texmap");
-        LibClose();
+        std::string bytes = package.bytes();
+        mutate(&bytes);
+        write("bad", bytes);
+        opened += open_and_use("bad");
     }
     EXPECT_GT(opened, 100);
     EXPECT_LT(opened, 2900);
+}
+
+TEST_F(LibTest, MutatedFolders) {
+    RandomSeed(1);
+    for (int round = 0; round < 500; ++round) {
+        for (const auto &[good_name, good_content] : kProject) {
+            std::string name = good_name, content = good_content;
+            mutate(RandomNext() % 2 ? &name : &content);
+            std::ofstream("game/" + name.substr(0, name.find('\0'))) << content;
+        }
+        open_and_use("game");
+        std::filesystem::current_path(folder);
+        std::filesystem::remove_all("game");
+        std::filesystem::create_directories("game/extern");
+    }
 }
