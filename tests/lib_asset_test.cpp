@@ -102,6 +102,20 @@ TEST_F(AssetTest, CleaningFreesWhatNobodyHolds) {
     EXPECT_EQ(run("result=userdata_type(kept)"), "nil");
 }
 
+// A second record of one name takes the entry over. The first keeps pointing at it, even when it is gone.
+TEST_F(AssetTest, ReplacedRecordsKeepTheirEntry) {
+    open({{"a@1.tex", "Crate.New('a')"}, {"b@2.tex", "Crate.New('b')"}});
+    run("Crate.Hold(Crate.Get('b'),Crate.Get('a')) Crate.New('a')");
+    Crate *first = CrateGet("b")->held;
+    EXPECT_NE(CrateGet("a"), first);
+    EXPECT_FALSE(LibRemoveAsset("a", kCrate));
+    run("Crate.Hold(Crate.Get('b'),nil)");
+    EXPECT_TRUE(LibRemoveAsset("a", kCrate));
+    EXPECT_STREQ(first->asset->name, "a");
+    LibClose();
+    CrateFree(first);
+}
+
 TEST_F(AssetTest, OnlyWhatScriptsAskForIsTouched) {
     write("a@1.tex", "Crate.New('a') Crate.Get('b')");
     write("b@2.tex", "Crate.New('b')");

@@ -98,12 +98,13 @@ struct LibTest : testing::Test {
         asset_kinds[AssetKindIndex(kCrate)] = kind;
         std::filesystem::current_path(outside);
         std::filesystem::remove_all(folder);
-        for (Crate *crate : crates) delete crate; // built without an entry
-        crates.clear();
+        for (Crate *crate : crates) AssetHold(&crate->held, static_cast<Crate *>(nullptr));
+        while (!crates.empty()) CrateFree(*crates.begin()); // those that no entry led to
     }
 
     static void write(const std::string &path, const std::string &text) {
         UtilsMakeDir(path, true);
+        std::filesystem::remove(path); // emptying a file in use makes the system wait for the disk
         std::ofstream(path, std::ios::binary) << text;
     }
     static std::string read(const std::string &path) {

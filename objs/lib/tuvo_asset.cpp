@@ -60,11 +60,24 @@ void lib_free_asset_object(Asset *asset) {
     if (asset->object && kind >= 0 && asset_kinds[kind].free) asset_kinds[kind].free(asset->object);
 }
 
+static void delete_when_done(Asset *asset) {
+    if (!asset->freed || asset->records) return;
+    RefRetire(asset, [](void *retired) { delete static_cast<Asset *>(retired); });
+}
+
 void AssetFree(Asset *asset) {
     LvmInvalidate(asset);
     lib_free_asset_object(asset);
-    if (asset->object) *static_cast<Asset **>(asset->object) = nullptr;
-    RefRetire(asset, [](void *retired) { delete static_cast<Asset *>(retired); });
+    asset->freed = true;
+    delete_when_done(asset);
+}
+
+bool asset_release(Asset *asset, const void *record) {
+    if (asset->links || asset->flags & kAssetLoading) return false;
+    if (asset->object == record) asset->object = nullptr;
+    --asset->records;
+    delete_when_done(asset);
+    return true;
 }
 
 std::string AssetFileName(const Asset &asset) {

@@ -82,6 +82,8 @@ struct Asset : AssetData {
     uint32_t links = 0; // records that hold this one's record
     int32_t flags = 0;
 
+    uint32_t records = 0;    // that point here: the loaded one, and those that it replaced
+    bool freed = false;      // and only waits for the last of them
     bool partial = false;    // its file stopped with an error: saving would lose what it didn't reach
     bool unnumbered = false; // its file's name holds no uid, which is a new one at every opening
     Asset *older_uid = nullptr, *older_name = nullptr; // registered before under the same uid or name
@@ -122,18 +124,18 @@ bool AssetFillKind(AssetType type = asset_type<Record>) {
 }
 
 Asset *AssetNew(const char *text, AssetType type); // "name@uid"; a bare name gets a fresh uid
-void AssetFree(Asset *asset);                      // a record still in use lives on without an entry
+void AssetFree(Asset *asset);
 void lib_free_asset_object(Asset *asset);
 
 std::string AssetFileName(const Asset &asset); // relative to the library's root
 std::string AssetPartFileName(const Asset &asset, const char *part);
 
+bool asset_release(Asset *asset, const void *record);
+
 // Every kind's free function begins with this. False while the record is in use or loading: then nothing may
 // be freed. Otherwise its entry is unloaded and whatever refers to the record reads as null.
 template <class Record> bool AssetRelease(Record *record) {
-    Asset *asset = record->asset;
-    if (asset && (asset->links || asset->flags & kAssetLoading)) return false;
-    if (asset && asset->object == record) asset->object = nullptr;
+    if (record->asset && !asset_release(record->asset, record)) return false;
     LvmInvalidate(record);
     return true;
 }

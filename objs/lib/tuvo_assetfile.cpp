@@ -4,10 +4,10 @@
 #include "objs/lvm/tuvo_lvm.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
+#include <vector>
 
 static const AssetKind &kind_of(const Asset &asset) { return asset_kinds[AssetKindIndex(asset.type)]; }
 
@@ -39,8 +39,8 @@ static bool write_file(const Asset &asset, const void *record) {
     UtilsMakeDir(file, false);
     lib->part_lost = false;
     kind_of(asset).write(record, &text);
-    if (lib->flags & kLibPrecompile) LvmCompile(stream.data, file.c_str(), true, &stream);
-    if (!lib->part_lost && StreamStore(stream, file.c_str())) return true;
+    if (stream.size && lib->flags & kLibPrecompile) LvmCompile(stream.data, file.c_str(), true, &stream);
+    if (stream.size && !lib->part_lost && StreamStore(stream, file.c_str())) return true;
     report(file, kNotWritten);
     return false;
 }
@@ -155,10 +155,10 @@ static void rename_in_text(std::string_view text, const std::string &old_name, c
         if (text[i] == '-' && text.substr(i, 2) == "--") {
             code = i = comment_end(text, i);
             if (!in_comments) continue;
-            for (size_t at = start; (at = text.find(old_name, at)) < i && at + old_name.size() <= i;) {
+            std::string_view read = text.substr(0, i);
+            for (size_t at = start; (at = read.find(old_name, at)) != read.npos; at = copied) {
                 replace(at, at + old_name.size());
                 StreamAppend(out, new_name);
-                at = copied;
             }
         } else if (text[i] == '"' || text[i] == '\'') {
             i = string_end(text, i);
@@ -204,29 +204,27 @@ bool assetfile_rewrite(const std::string &from, const std::string &to, const std
     return StreamStore(renamed, to.c_str());
 }
 
-static bool move_parts(const Asset &from, const Asset &to) {
-    bool moved = true;
-    for (const char *const *part = kind_of(from).parts; *part; ++part) {
-        std::string file = AssetPartFileName(from, *part);
-        if (UtilsIsFile(file.c_str())) {
-            moved &= rename(file.c_str(), AssetPartFileName(to, *part).c_str()) == 0;
-        }
-    }
-    return moved;
-}
-
-// Either all of the asset's files have moved or none has. An asset that was never saved has none.
+// Either all of the asset's files move or none does. An asset that was never saved has none.
 static bool move_files(const Asset &from, const Asset &to) {
     std::string old_file = AssetFileName(from), new_file = AssetFileName(to);
     if (!UtilsIsFile(old_file.c_str())) return true;
+    if (UtilsIsFile(new_file.c_str())) return false;
     UtilsMakeDir(new_file, false);
-    if (UtilsIsFile(new_file.c_str()) || !move_parts(from, to) ||
-        !assetfile_rewrite(old_file, new_file, from.name, to.name)) {
-        move_parts(to, from);
-        return false;
+    bool complete = true;
+    std::vector<std::pair<std::string, std::string>> moved;
+    for (const char *const *part = kind_of(from).parts; *part; ++part) {
+        std::string old_part = AssetPartFileName(from, *part), new_part = AssetPartFileName(to, *part);
+        if (old_part == new_part || !UtilsIsFile(old_part.c_str())) continue;
+        complete =
+            complete && !UtilsIsFile(new_part.c_str()) && rename(old_part.c_str(), new_part.c_str()) == 0;
+        if (complete) moved.emplace_back(old_part, new_part);
     }
-    remove(old_file.c_str());
-    return true;
+    if (complete && assetfile_rewrite(old_file, new_file, from.name, to.name)) {
+        remove(old_file.c_str());
+        return true;
+    }
+    for (const auto &[old_part, new_part] : moved) rename(new_part.c_str(), old_part.c_str());
+    return false;
 }
 
 // A text like "crate.png" is cut before the last character that a name can't hold.
@@ -255,12 +253,12 @@ void AssetRename(Asset *asset, const char *text) {
 
 bool lib_remove_asset(Asset *asset) {
     if (asset->links || asset->flags & kAssetLoading || !lib_is_writable()) return false;
-    lib_remove_entry(asset); // first: scripts that hear of the record's end can't reach it any more
-    lib_free_asset_object(asset);
     remove(AssetFileName(*asset).c_str());
     for (const char *const *part = kind_of(*asset).parts; *part; ++part) {
         remove(AssetPartFileName(*asset, *part).c_str());
     }
+    lib_remove_entry(asset);
+    AssetFree(asset);
     return true;
 }
 

@@ -73,8 +73,6 @@ Asset *LibAddAsset(const char *text, AssetType type) {
 void lib_remove_entry(Asset *asset) {
     ListRemove(&list_of(asset)->entries, asset);
     unindex_entry(asset);
-    LvmInvalidate(asset);
-    ListAdd(&lib->removed, asset);
     ++lib->revision;
 }
 
@@ -133,6 +131,7 @@ Asset *lib_bind_asset(const char *name, AssetType type, void *record) {
     if (!asset) return nullptr;
     asset->object = record;
     asset->partial = false;
+    ++asset->records;
     return asset;
 }
 
@@ -324,8 +323,6 @@ void LibClose() {
         IndexFree(&list.by_uid);
         IndexFree(&list.by_name);
     }
-    for (Asset *asset : lib->removed) AssetFree(asset);
-    ListClear(&lib->removed);
     PackageClose(&lib->package);
     LibRemoveBookmark(-1);
     LibRemoveExternalFile(-2);

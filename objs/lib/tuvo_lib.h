@@ -31,11 +31,10 @@ struct _Lib {
     uint32_t flags = 0;
     uint32_t revision = 0; // changes with the set of assets
     AssetList kinds[kAssetKindCount];
-    List<Asset, uint32_t> removed; // replaced records may still point at them
-    Asset *running = nullptr;      // whose file runs
-    Stream text_stream;            // the library file about to run
-    Stream data_stream;            // side data that a writer hands to LibSaveAssetData
-    bool part_lost = false;        // that couldn't store some of the asset being saved
+    Asset *running = nullptr; // whose file runs
+    Stream text_stream;       // the library file about to run
+    Stream data_stream;       // side data that a writer hands to LibSaveAssetData
+    bool part_lost = false;   // that couldn't store some of the asset being saved
     Package package;
     List<LibBookmark, uint16_t> bookmarks;
     List<LibExternalFile, uint16_t> external_files;
@@ -67,6 +66,7 @@ void lib_walk_folder(const std::string &folder, const std::function<void(const s
 // Visit the entries from the last to the first, of one kind or of all from the last kind to the first.
 // Entries may be removed meanwhile.
 template <class Visit> void lib_each_asset(const AssetList &list, Visit visit) {
+    RefHold hold;
     for (uint32_t i = list.entries.count; i-- > 0;) {
         if (i < list.entries.count) visit(list.entries[i]);
     }
@@ -81,7 +81,7 @@ void LibClean();       // frees what nobody uses
 void LibTrimBuffers(); // once a frame
 
 Asset *LibAddAsset(const char *text, AssetType type);
-void lib_remove_entry(Asset *asset);                          // its files are gone
+void lib_remove_entry(Asset *asset);                          // from its list; the caller frees it
 void lib_rename_entry(Asset *asset, const std::string &name); // its files have the name already
 
 void lib_touch(Asset *asset); // whoever hands an entry out for use marks it for the next save
