@@ -13,7 +13,7 @@ struct ScriptModule;
 
 struct _Lvm {
     lua_State *state = nullptr;
-    Stream compile_stream; // receives dumped chunks and the library files about to run
+    Stream compile_stream; // receives dumped chunks
     Stream output;         // "Lvm.output": every error report
     uint32_t revision = 0; // raised by every error report
     List<LvmThread, uint32_t> lvmthreads;
