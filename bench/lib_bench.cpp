@@ -53,7 +53,6 @@ static void open_and_read(benchmark::State &state) {
             for (const PackageEntry &entry : lib->package.entries) {
                 if (!PackageReadEntry(&lib->package, UtilsHash(entry.name), &stream)) abort();
             }
-            LibClose();
         },
         [&] {
             UtilsReadFile(path.c_str(), &file);
@@ -64,7 +63,8 @@ static void open_and_read(benchmark::State &state) {
                 fastlz_decompress(&file[at], stored, content.data(), content.size());
                 at += stored;
             }
-        });
+        },
+        LibClose);
     StreamFree(&stream);
     std::filesystem::remove(path);
 }

@@ -88,7 +88,7 @@ struct LibTest : testing::Test {
         modules.push_back(&kCrateModule);
         LvmInit(modules);
         testing::internal::GetCapturedStderr(); // the list of modules
-        dbg = reinterpret_cast<_Dbg *>(this); // errors are reported and don't end the process
+        dbg = reinterpret_cast<_Dbg *>(this);   // errors are reported and don't end the process
     }
     ~LibTest() override {
         dbg = nullptr;

@@ -13,7 +13,7 @@
 
 static constexpr uint32_t kHeaderSize = 32;
 static constexpr uint32_t kEntryHeaderSize = 136;
-static constexpr uint32_t kReadAhead = 4096;
+static constexpr uint32_t kReadAhead = 16384;
 
 // Bytes of the file, valid until the next call; null when they can't be read. Short pieces that follow each
 // other come from one reading.
