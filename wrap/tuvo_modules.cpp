@@ -1,10 +1,12 @@
 #include "wrap/tuvo_modules.h"
 
-extern const ScriptModule kValuesModule, kMathModule, kLibModule, kAssetModule, kStreamModule, kBoundsModule, kGfxModule, kGraphicsModule;
+extern const ScriptModule kAppModule, kApplicationModule, kValuesModule, kMathModule, kLibModule,
+    kAssetModule, kStreamModule, kBoundsModule, kGfxModule, kGraphicsModule;
 
 std::span<const ScriptModule *const> ScriptModules() {
     static const ScriptModule *const kModules[] = {
-        &kValuesModule, &kMathModule, &kLibModule, &kAssetModule, &kStreamModule, &kBoundsModule, &kGfxModule, &kGraphicsModule,
+        &kValuesModule, &kMathModule,   &kLibModule,    &kAppModule, &kApplicationModule,
+        &kAssetModule,  &kStreamModule, &kBoundsModule, &kGfxModule, &kGraphicsModule,
     };
     return kModules;
 }
