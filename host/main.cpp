@@ -1,1 +1,127 @@
-int main() { return 0; }
+// The executable: opens the window, plays the project "Untitled.tvb" of the working folder in it and hands
+// the window's input to the App.
+#include "host/host_input.h"
+#include "objs/app/tuvo_app.h"
+#include "objs/gfx/tuvo_gfx.h"
+
+#include <algorithm>
+#include <cstdio>
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/lsan_interface.h>
+#endif
+
+static HostInput input;
+
+static void host_frame(GLFWwindow *window) {
+    GfxPushAttribs("fAllBits");
+    AppTick(0);
+    AppUpdate();
+    AppDraw();
+    GfxPopAttribs("fAllBits");
+    glfwSwapBuffers(window);
+}
+
+static void host_mouse_button_callback(GLFWwindow *window, int button, int action, int) {
+    double x, y;
+    glfwGetCursorPos(window, &x, &y);
+    vec2 place = host_position(input, x, y);
+    if (action == GLFW_RELEASE) {
+        AppTouchesEnded(place.x, place.y, input.tap_count);
+    } else {
+        AppTouchesBegan(place.x, place.y, host_press(&input, glfwGetTime()), button);
+    }
+}
+
+static void host_cursor_pos_callback(GLFWwindow *, double x, double y) {
+    vec2 place = host_position(input, x, y);
+    AppTouchesMoved(place.x, place.y, input.tap_count);
+}
+
+static void host_key_callback(GLFWwindow *, int key, int, int action, int modifiers) {
+    HostKey typed = host_key(&input, key, action, modifiers);
+    if (typed.code) AppKeyboard(typed.code, typed.pressed);
+    if (key == GLFW_KEY_ESCAPE) AppStop();
+}
+
+static void host_framebuffer_size_callback(GLFWwindow *, int width, int height) {
+    if (!host_resize(&input, width, height)) return;
+    GfxViewport(0, 0, width, height);
+    GfxScissor(0, 0, width, height);
+}
+
+static void host_poll_gamepad(int id) {
+    if (!glfwJoystickPresent(id)) {
+        if (AppIsGamepad(uint8_t(id))) AppGamepad(uint8_t(id), "", 0, 0, 0, 0, 0, 0, 0);
+        return;
+    }
+    int count;
+    float axes[6] = {};
+    const float *reported = glfwGetJoystickAxes(id, &count);
+    std::copy_n(reported, std::min(count, 6), axes);
+    const unsigned char *buttons = glfwGetJoystickButtons(id, &count);
+    uint32_t pressed = 0;
+    for (int i = 0; i < count; ++i) pressed |= uint32_t(buttons[i] == GLFW_PRESS) << i % 32;
+    AppGamepad(uint8_t(id), glfwGetJoystickName(id), axes[0], axes[1], axes[2], axes[3], axes[4], axes[5],
+               pressed);
+}
+
+// Null after telling why there is no window.
+static GLFWwindow *host_open_window() {
+    GLFWmonitor *monitor = glfwInit() ? glfwGetPrimaryMonitor() : nullptr;
+    GLFWwindow *window = nullptr;
+    if (const GLFWvidmode *mode = monitor ? glfwGetVideoMode(monitor) : nullptr) {
+        const int hints[][2] = {
+            {GLFW_REFRESH_RATE, mode->refreshRate},
+            {GLFW_RED_BITS, mode->redBits},
+            {GLFW_GREEN_BITS, mode->greenBits},
+            {GLFW_BLUE_BITS, mode->blueBits},
+            {GLFW_ALPHA_BITS, 8},
+            {GLFW_DEPTH_BITS, 24},
+            {GLFW_STENCIL_BITS, 8},
+            {GLFW_SAMPLES, 4},
+            {GLFW_CONTEXT_VERSION_MAJOR, 3},
+            {GLFW_CONTEXT_VERSION_MINOR, 3},
+            {GLFW_OPENGL_FORWARD_COMPAT, GLFW_TRUE},
+            {GLFW_OPENGL_PROFILE, GLFW_OPENGL_CORE_PROFILE},
+        };
+        for (auto [hint, value] : hints) glfwWindowHint(hint, value);
+        window = glfwCreateWindow(input.width, input.height, "Wexla", monitor, nullptr);
+    }
+    if (!window) {
+        const char *reason = nullptr;
+        glfwGetError(&reason);
+        fprintf(stderr, "Wexla can't open its window: %s\n", reason ? reason : "no monitor is connected");
+    }
+    return window;
+}
+
+int main(int, char **arguments) {
+    GLFWwindow *window = host_open_window();
+    if (!window) {
+        glfwTerminate();
+        return 1;
+    }
+    glfwMakeContextCurrent(window);
+    glfwSwapInterval(1);
+    glfwSetMouseButtonCallback(window, host_mouse_button_callback);
+    glfwSetCursorPosCallback(window, host_cursor_pos_callback);
+    glfwSetKeyCallback(window, host_key_callback);
+    glfwSetFramebufferSizeCallback(window, host_framebuffer_size_callback);
+    glfwSetWindowRefreshCallback(window, host_frame);
+
+    AppInit(arguments[0]);
+    AppStart("Untitled.tvb", nullptr);
+    bool opened = AppHasProject();
+    while (AppIsRunning() && !glfwWindowShouldClose(window)) {
+        glfwPollEvents();
+        for (int id : {0, 2}) host_poll_gamepad(id);
+        host_frame(window);
+    }
+    AppExit();
+#ifdef __SANITIZE_ADDRESS__
+    __lsan_do_leak_check(); // once the driver is unloaded, its own memory looks lost
+#endif
+    glfwDestroyWindow(window);
+    glfwTerminate();
+    return opened ? 0 : 1;
+}

@@ -137,9 +137,9 @@ TEST_F(HandlerTest, PreludesSetThis) {
     LvmInvalidatePointer(kScene, 1);
     EXPECT_EQ(app_event.scene, nullptr);
 
-    utils_copy_text(app_prelude.text, "this='a text'");
-    script.build("function OnLoad() note(this) end");
-    EXPECT_EQ(dispatch(kOnLoad), "a text ");
+    app_prelude = {kThisTouche, 4};
+    script.build("function OnLoad() note(userdata_type(this)) end");
+    EXPECT_EQ(dispatch(kOnLoad), "Touche * ");
     app_prelude = kThisApp;
 }
 

@@ -1,23 +1,12 @@
 #include "wrap/tuvo_modules.h"
 
-extern const ScriptModule kLibModule;
-extern const ScriptModule kMathModule;
-extern const ScriptModule kValuesModule;
-
-extern const ScriptModule kAssetModule;
-extern const ScriptModule kBoundsModule;
-extern const ScriptModule kStreamModule;
+extern const ScriptModule kAppModule, kApplicationModule, kValuesModule, kMathModule, kLibModule,
+    kAssetModule, kStreamModule, kBoundsModule, kGfxModule, kGraphicsModule;
 
 std::span<const ScriptModule *const> ScriptModules() {
     static const ScriptModule *const kModules[] = {
-        // The main module's tables
-        &kValuesModule,
-        &kMathModule,
-        &kLibModule,
-
-        &kAssetModule,
-        &kStreamModule,
-        &kBoundsModule,
+        &kValuesModule, &kMathModule,   &kLibModule,    &kAppModule, &kApplicationModule,
+        &kAssetModule,  &kStreamModule, &kBoundsModule, &kGfxModule, &kGraphicsModule,
     };
     return kModules;
 }

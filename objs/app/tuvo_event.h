@@ -86,7 +86,7 @@ struct AppInput {
     Key keys[350];
 };
 
-// Sets the global "this" before an event runs: one of the fixed chunks, or a text of its own.
+// What the global "this" is set to before an event runs.
 enum PreludeSelector : uint8_t {
     kThisApp,
     kThisScene,
@@ -104,13 +104,15 @@ enum PreludeSelector : uint8_t {
     kThisStrip,
     kThisAccelerometer,
     kThisGyroscope,
+    kThisTouche, // this and the next: a copy of the slot
+    kThisGamepad,
 };
 
 struct Prelude {
-    Prelude(PreludeSelector chosen = kThisApp) : selector(chosen) {}
+    Prelude(PreludeSelector chosen = kThisApp, uint8_t slot = 0) : selector(chosen), slot(slot) {}
 
     PreludeSelector selector;
-    char text[64] = ""; // counts when it isn't empty
+    uint8_t slot; // of the touch or the gamepad
 };
 
 extern AppEvent app_event;

@@ -86,7 +86,7 @@ struct Subject {
     const ScriptType *type = nullptr;
     void *(*find)() = nullptr;
 };
-static const Subject kSubjects[kThisGyroscope + 1] = {
+static const Subject kSubjects[kThisGamepad + 1] = {
     {},
     {&script_type<Scene>, []() -> void * { return app_event.scene; }},
 };
@@ -96,6 +96,10 @@ static void set_this(LvmThread *thread) {
     const Subject &subject = kSubjects[app_prelude.selector];
     if (app_prelude.selector == kThisApp) {
         lua_getglobal(L, "App");
+    } else if (app_prelude.selector == kThisTouche) {
+        ScriptPushCopy(L, app_input.touches[app_prelude.slot]);
+    } else if (app_prelude.selector == kThisGamepad) {
+        ScriptPushCopy(L, app_input.gamepads[app_prelude.slot]);
     } else if (void *record = subject.type ? subject.find() : nullptr) {
         const ScriptValue *value = get_value(L, "this", subject.type);
         if (value && ScriptAddress(value) == record) return;
@@ -144,11 +148,7 @@ static void run_event(LvmThread *thread, int event) {
     LvmThreadUpdateVariables(thread);
     lua_State *L = thread->state;
     set_event(thread);
-    if (*app_prelude.text) {
-        LvmRun(thread, app_prelude.text, lvmthread_get_name(thread).c_str());
-    } else {
-        set_this(thread);
-    }
+    set_this(thread);
     lua_rawgeti(L, LUA_REGISTRYINDEX, lvm_event_chunks[event].function);
     lua_pushvalue(L, LUA_GLOBALSINDEX);
     lua_setfenv(L, -2);

@@ -1,0 +1,191 @@
+// The layers start from the ground up and stop in nearly the opposite order; AppInit and AppExit are the only
+// places that know it.
+#include "objs/app/tuvo_app.h"
+
+#include "objs/app/tuvo_input.h"
+#include "objs/app/tuvo_log.h"
+#include "objs/app/tuvo_profiler.h"
+#include "objs/gfx/tuvo_gfx.h"
+#include "objs/lib/tuvo_lib.h"
+#include "objs/lib/tuvo_settings.h"
+#include "objs/lvm/tuvo_lvm.h"
+#include "objs/math/tuvo_random.h"
+#include "wrap/tuvo_modules.h"
+
+#include <filesystem>
+
+_App *app;
+
+static std::string program_path;
+
+const char *AppGetPath() { return program_path.c_str(); }
+
+void AppNew() {
+    AppFree();
+    app = new _App;
+    app->handler.type = AssetTag(".app");
+    app_run = {};
+    app_clear_input();
+}
+
+void AppFree() {
+    if (!app) return;
+    LvmInvalidate(app);
+    delete app;
+    app = nullptr;
+}
+
+void AppInit(const char *path) {
+    if (path) program_path = utils_normalize_path(path, false);
+    RandomSeed(utils_milliseconds());
+    LogInit();
+    LogPrint("TUVO_VENDOR: %s\n", "wexla.example");
+    LogPrint("TUVO_RENDERER: %s\n", "TUVO");
+    LogPrint("TUVO_RELEASE: %.1f.%d\n\n", 2022.3f, kBuild);
+    AppNew();
+    GfxInit();
+    app->profile = int32_t(gfx->es_code);
+    app->extensions = int32_t(GfxGetExtensionMask());
+    LibInit();
+    lib_write_app_settings = AppWriteLua;
+    LvmInit(ScriptModules());
+}
+
+void AppExit() {
+    app->stop_pending = false;
+    AppReset(false);
+    ProfilerStop();
+    LibExit();
+    GfxExit();
+    LvmExit();
+    LogFree();
+    AppFree();
+}
+
+static bool app_open(const char *package_path, const char *password, int32_t key_size) {
+    utils_copy_text(lib->password, 62, password ? password : "");
+    lib->password[kPasswordSize - 1] = char(key_size);
+    if (LibOpen(package_path, 0) == kLibOpened) return true;
+    std::error_code error;
+    std::string folder = std::filesystem::current_path(error);
+    LogPrint("Can't open the project \"%s\" in \"%s\": %s\n", package_path, folder.c_str(),
+             lib->fault.c_str());
+    return false;
+}
+
+int32_t AppStart(const char *package_path, const char *password, int32_t key_size) {
+    ProfilerZone zone("AppStart");
+    if (package_path && (!app_open(package_path, password, key_size) || !app->startup_scene)) {
+        return app->orientation;
+    }
+    lib->flags |= kLibReadOnly;
+    app_raise(kOnStart);
+    AppPlay();
+    app_run.stats = {};
+    app_clear_input();
+    return app->orientation;
+}
+
+bool AppHasProject() { return lib && !lib->root.empty(); }
+
+void app_raise(int event, const Prelude &prelude) {
+    if (EventRaise raise{&app->handler, event, prelude}) raise.dispatch();
+}
+
+static bool app_change_state(RunState state, int event) {
+    if (app_run.state == state) return false;
+    app_run.state = state;
+    app_raise(event);
+    return true;
+}
+
+bool AppPlay() {
+    ProfilerZone zone("AppPlay");
+    return app_change_state(kPlay, app_run.state == kPause ? kOnResume : kOnPlay);
+}
+
+bool AppPause() {
+    ProfilerZone zone("AppPause");
+    return app_change_state(kPause, kOnPause);
+}
+
+bool AppStop() {
+    ProfilerZone zone("AppStop");
+    return app_change_state(kStop, kOnStop);
+}
+
+void AppStep() {
+    if (app_run.state == kPlay || app_run.state == kPause) app_run.state = kStep;
+}
+
+void AppReset(bool reload) {
+    ProfilerZone zone("AppReset");
+    if (app->stop_pending) {
+        app->stop_pending = false;
+        return;
+    }
+    AppStop();
+    LibUnloadAll();
+    HandlerClear(&app->handler);
+    app_run.stats = {};
+    app_clear_input();
+    LibRemoveExternalFile(reload ? -2 : -1); // a reload keeps native extensions loaded
+    ProfilerClear();
+    if (PackageIsOpen(lib->package)) {
+        lib->flags |= kLibReadOnly;
+    } else {
+        lib->flags &= ~kLibReadOnly;
+    }
+    if (reload) LibLoad(".conf");
+}
+
+static void app_measure(AppStats *stats, float step_delta) {
+    static float seconds, frames; // since fps was last refreshed
+    uint32_t now = utils_milliseconds();
+    if (stats->last_sync) {
+        stats->delta_time = float(now - stats->last_sync) * 0.001f * stats->time_scale;
+        if (app_run.state == kStep) stats->delta_time = step_delta;
+        if (AppIsRunning()) stats->app_time += stats->delta_time;
+        seconds += stats->delta_time;
+        if (seconds >= 1) {
+            stats->fps = frames / seconds;
+            stats->frame_time = seconds / stats->fps;
+            seconds -= 1;
+            frames = 0;
+        }
+    }
+    ++frames;
+    ++stats->frame;
+    stats->last_sync = now;
+}
+
+void AppTick(float step_delta) {
+    ProfilerZone zone("AppTick");
+    app_measure(&app_run.stats, step_delta);
+    LibTrimBuffers();
+    LvmCollectGarbage();
+    StreamClean(&log_stream, false);
+}
+
+void AppUpdate() {
+    ProfilerZone zone("AppUpdate");
+    if (app_run.state == kStep) app_run.state = kPause;
+    app_raise(kOnUpdate);
+}
+
+void AppDraw() {
+    ProfilerZone zone("AppDraw");
+    app_raise(kOnDraw);
+    app_raise(kOnDisplay);
+}
+
+void AppWriteLua(LuaText *text) {
+    LuaTextPrint(text, "App.orientation=%d\n", app->orientation);
+    LuaTextPrint(text, "App.profile=%d\n", app->profile);
+    LuaTextPrint(text, "App.extensions=%d\n", app->extensions);
+    LuaTextPrint(text, "App.startup_scene=%u\n", app->startup_scene);
+    LuaTextPrint(text, "App.play_fullscreen=%b\n", app->play_fullscreen);
+    if (!app->handler.lvmthreads.count) return;
+    LuaTextLocal(text, "hdl", "App.handler");
+    HandlerWriteLua(app->handler, text);
+}

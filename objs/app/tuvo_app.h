@@ -1,0 +1,54 @@
+// The application: the project's settings, the order in which the engine's layers start and stop, the run
+// states and the frame.
+#pragma once
+
+#include "objs/app/tuvo_run.h"
+#include "objs/lib/tuvo_luatext.h"
+#include "objs/lvm/tuvo_handler.h"
+#include "objs/platform/tuvo_platform.h"
+
+struct _App {
+    int32_t profile = 0;    // the graphics level that scripts and shaders are told
+    int32_t extensions = 0; // a bit for each graphics extension that the project asks for
+    char platform[32] = "linux";
+    int32_t platform_id = kPlatformId;
+    Handler handler;              // of the App's own events and all input
+    uint32_t startup_scene = 0;   // its uid; without one a project runs its ".conf" and ends
+    int32_t orientation = 0;      // in degrees, for the project's settings only
+    bool play_fullscreen = false; // likewise
+    bool stop_pending = false;    // the debugger holds the App: it stops at the next reset
+};
+
+extern _App *app; // null before AppInit and after AppExit
+
+void AppNew();
+void AppFree();
+
+void AppInit(const char *program_path); // needs a current OpenGL context
+void AppExit();
+
+// Opens a project and plays it; without a path it starts what is loaded again. A project that can't be opened
+// is told on standard error and leaves the App stopped. The password and the key size are those that a
+// package was made with. Gives the project's orientation.
+int32_t AppStart(const char *package_path, const char *password, int32_t key_size = 0);
+
+bool AppHasProject(); // whether one is open
+
+const char *AppGetPath(); // the program's own, with '/'
+
+// False when they had nothing to change.
+bool AppPlay();
+bool AppPause();
+bool AppStop();
+void AppStep(); // one frame, then a pause
+
+// Unloads everything and, with reload, runs the project's ".conf" again.
+void AppReset(bool reload);
+
+void AppTick(float step_delta); // seconds that pass in kStep; otherwise the clock decides
+void AppUpdate();
+void AppDraw();
+
+void app_raise(int event, const Prelude &prelude = kThisApp); // on the App's Handler
+
+void AppWriteLua(LuaText *text); // the settings as the ".conf" sets them

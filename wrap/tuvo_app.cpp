@@ -1,0 +1,47 @@
+#include "objs/app/tuvo_app.h"
+#include "objs/app/tuvo_input.h"
+#include "objs/bind/tuvo_bind.h"
+
+static const ScriptMember kApp[] = {
+    number("state", &app_run.state, kReadOnly),
+    view("stats", &app_run.stats, kReadOnly),
+    view("handler", &_App::handler, kReadOnly),
+    view("event", &app_event, kReadOnly),
+    number("platform_id", &_App::platform_id, kReadOnly),
+    number("profile", &_App::profile),
+    number("startup_scene", &_App::startup_scene),
+    number("orientation", &_App::orientation),
+    flags("extensions", &_App::extensions),
+    number("play_fullscreen", &_App::play_fullscreen).records(ScriptMember::kNever),
+    text("platform", &_App::platform),
+
+    method("Start", [] { return AppStart(nullptr, nullptr); }),
+    method("Play", AppPlay),
+    method("Pause", AppPause),
+    method("Stop", AppStop),
+    method("Step", AppStep),
+    method("Reset", [] { AppReset(true); }),
+    method("Sync", AppTick),
+    method("GetPath", AppGetPath),
+    method("IsRunning", AppIsRunning),
+    method(
+        "GetTouche",
+        [](uint8_t index) { return index < app_event.touche_count ? app_input.touches[index] : Touche(); }),
+    method("IsGamepad", AppIsGamepad),
+    method(
+        "GetGamepad",
+        [](uint8_t id) { return id < std::size(app_input.gamepads) ? app_input.gamepads[id] : Gamepad(); }),
+    method("GetKey",
+           [](int32_t code) {
+               return code >= 0 && code < int32_t(std::size(app_input.keys)) ? app_input.keys[code]
+                                                                             : Key{-1, false};
+           }),
+};
+
+static const ScriptClass kClasses[] = {script_class<_App>("_App", kApp, kSingleton)};
+
+static const ScriptVariable kVariables[] = {
+    {"App", &script_type<_App>, []() -> const void * { return app; }},
+};
+
+extern const ScriptModule kAppModule = {.name = "TUVO", .classes = kClasses, .variables = kVariables};
