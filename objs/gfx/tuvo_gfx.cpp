@@ -1,0 +1,294 @@
+#include "objs/gfx/tuvo_gfx.h"
+
+#include "objs/app/tuvo_log.h"
+#include "objs/app/tuvo_run.h"
+#include "objs/lvm/tuvo_ref.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstdlib>
+#include <cstring>
+
+_Gfx *gfx;
+uint32_t gfx_extension_mask = 0x1FF;
+
+int32_t gfx_read(GLenum what, int index) {
+    int32_t values[4] = {}; // stay 0 when the context doesn't know the question
+    GfxCall("GfxGetIntegerv", glGetIntegerv, what, values);
+    return values[index];
+}
+
+static bool gfx_is_es() { return gfx->profile == gfx->es_code; }
+
+struct GfxClass {
+    int version, es_version; // of desktop contexts from this one on, and of exactly this OpenGL ES
+    uint32_t profile, es_code;
+    const char *text, *shading_text;
+    int32_t max_size; // of textures and everything drawn to
+};
+
+static constexpr GfxClass kClasses[] = {
+    {43, 32, GfxCode("GL43"), GfxCode("ES32"), "OpenGL ES 3.2", "OpenGL ES GLSL ES 3.20", 16384},
+    {41, 31, GfxCode("GL41"), GfxCode("ES31"), "OpenGL ES 3.1", "OpenGL ES GLSL ES 3.10", 16384},
+    {33, 30, GfxCode("GL33"), GfxCode("ES30"), "OpenGL ES 3.0", "OpenGL ES GLSL ES 3.00", 8192},
+    {0, 0, GfxCode("GL21"), GfxCode("ES20"), "OpenGL ES 2.0", "OpenGL ES GLSL ES 1.00", 4096},
+};
+
+static const GfxClass &gfx_find_class(const char *version_text, bool is_es) {
+    const char *digits = version_text + strcspn(version_text, "0123456789");
+    double number = 0;
+    std::from_chars(digits, digits + strlen(digits), number);
+    int version = int(number * 10);
+    const GfxClass *row = kClasses;
+    while (row->version && (is_es ? version != row->es_version : version < row->version)) ++row;
+    return *row;
+}
+
+static const char *gfx_read_text(GLenum what) {
+    auto *text = reinterpret_cast<const char *>(glGetString(what));
+    return text ? text : "";
+}
+
+static const GfxClass &gfx_classify() {
+    GfxConfig &config = gfx->config;
+    utils_copy_text(config.vendor, gfx_read_text(GL_VENDOR));
+    utils_copy_text(config.renderer, gfx_read_text(GL_RENDERER));
+    LogPrint("GL_VENDOR: %s\n", config.vendor);
+    LogPrint("GL_RENDERER: %s\n", config.renderer);
+
+    const char *version = gfx_read_text(GL_VERSION);
+    const char *shading_language = gfx_read_text(GL_SHADING_LANGUAGE_VERSION);
+    bool is_es = strstr(version, " ES ");
+    const GfxClass &context = gfx_find_class(version, is_es);
+    gfx->profile = is_es ? context.es_code : context.profile;
+    gfx->es_code = context.es_code;
+    gfx->core = !is_es && context.version >= 33;
+    utils_copy_text(config.version, context.text);
+    utils_copy_text(config.shading_language, context.shading_text);
+    if (is_es) {
+        LogPrint("GL_VERSION: %s\n", config.version);
+        LogPrint("GL_SHADING_LANGUAGE_VERSION: %s\n", config.shading_language);
+    } else {
+        LogPrint("GL_VERSION: %s (Host: %s)\n", config.version, version);
+        LogPrint("GL_SHADING_LANGUAGE_VERSION: %s (Host:%s)\n", config.shading_language, shading_language);
+    }
+    return context;
+}
+
+static void gfx_read_extensions() {
+    gfx->extensions = gfx_read_text(GL_EXTENSIONS);
+    if (gfx->extensions.empty()) {
+        glGetError(); // contexts that list them one by one refuse the question
+        for (int32_t i = 0, count = gfx_read(GL_NUM_EXTENSIONS); i < count; ++i) {
+            gfx->extensions += reinterpret_cast<const char *>(glGetStringi(GL_EXTENSIONS, GLuint(i)));
+            gfx->extensions += ' ';
+        }
+    }
+    if (!gfx->extensions.empty()) gfx->config.extensions = gfx->extensions.c_str();
+}
+
+bool GfxHasExtension(const char *name) {
+    return name && gfx->config.extensions && strstr(gfx->config.extensions, name);
+}
+
+// Contexts of the lowest class have only what was asked for and is in their list.
+static bool gfx_offers(uint32_t requested, const char *extension) {
+    return gfx_extension_mask & requested && GfxHasExtension(extension);
+}
+
+template <class... Functions> static void gfx_drop(Functions &...functions) { ((functions = nullptr), ...); }
+
+static void gfx_detect_old_features() {
+    bool is_es = gfx_is_es();
+    gfx->depth_textures = gfx_offers(fDepthTexture, "depth_texture");
+    gfx->packed_depth_stencil = gfx_offers(fPackedDepthStencil, "packed_depth_stencil");
+    gfx->npot_textures = gfx_offers(fTextureNPOT, is_es ? "texture_npot" : "texture_non_power_of_two");
+    gfx->float_textures = gfx_offers(fFloatTexture, "_float");
+    gfx->half_float_textures = gfx_offers(fHalfFloat, "half_float");
+    gfx->srgb = is_es ? gfx_offers(fSRGB, "sRGB")
+                      : gfx_offers(fSRGB, "framebuffer_sRGB") && gfx_offers(fSRGB, "texture_sRGB");
+
+    if (!glGenerateMipmap) glGenerateMipmap = glGenerateMipmapEXT;
+    if (!gfx_offers(fVertexArrayObject, "vertex_array_object"))
+        gfx_drop(glGenVertexArrays, glBindVertexArray, glDeleteVertexArrays);
+    if (!gfx_offers(fOcclusionQuery, "occlusion_query"))
+        gfx_drop(glGenQueries, glDeleteQueries, glBeginQuery, glEndQuery, glGetQueryObjectuiv);
+    if (!gfx_offers(fDrawBuffers, "draw_buffers")) gfx_drop(glDrawBuffers);
+    gfx_drop(glTexStorage2D, glTexStorage3D, glTexImage3D, glTexSubImage3D, glBindImageTexture,
+             glDispatchCompute, glMemoryBarrier, glTexBuffer, glFramebufferTextureLayer,
+             glCompressedTexImage3D, glCompressedTexSubImage3D, glTexStorage2DMultisample);
+}
+
+static void gfx_detect_compressed_formats() {
+    std::vector<int32_t> formats(size_t(std::max(gfx_read(GL_NUM_COMPRESSED_TEXTURE_FORMATS), 0)));
+    if (!formats.empty()) glGetIntegerv(GL_COMPRESSED_TEXTURE_FORMATS, formats.data());
+    auto count = [&](auto belongs) { return std::count_if(formats.begin(), formats.end(), belongs); };
+    gfx->etc2 = count([](int32_t format) {
+                    return format == GL_COMPRESSED_R11_EAC || format == GL_COMPRESSED_RG11_EAC ||
+                           format == GL_COMPRESSED_RGB8_ETC2 || format == GL_COMPRESSED_RGBA8_ETC2_EAC;
+                }) >= 4;
+    gfx->astc =
+        count([](int32_t format) {
+            return format >= GL_COMPRESSED_RGBA_ASTC_4x4_KHR && format <= GL_COMPRESSED_RGBA_ASTC_12x12_KHR;
+        }) >= 14;
+}
+
+// Reports a limit and lowers it to what the engine works with.
+static int32_t gfx_limit(const char *name, GLenum what, int32_t lowest, int32_t highest) {
+    int32_t value = gfx_read(what);
+    bool clamps = !(gfx_extension_mask & fNoClamp);
+    char suffix[32] = "";
+    if (clamps && value > highest) snprintf(suffix, sizeof suffix, "(Clamped: %d)", highest);
+    LogPrint("%s: %d %s\n", name, value, suffix);
+    return clamps ? std::clamp(value, lowest, highest) : value;
+}
+
+static void gfx_detect_extensions() {
+    if (gfx->es_code == GfxCode("ES20")) {
+        gfx_detect_old_features();
+    } else {
+        gfx->depth_textures = gfx->packed_depth_stencil = gfx->npot_textures = true;
+        gfx->half_float_textures = gfx->float_textures = gfx->srgb = true;
+        gfx->compute = gfx->es_code != GfxCode("ES30") && glTexStorage2D && glMemoryBarrier &&
+                       glBindImageTexture && glDispatchCompute;
+    }
+    gfx_detect_compressed_formats();
+    if (gfx_offers(fAnisotropicFilter, "texture_filter_anisotropic")) {
+        gfx->max_anisotropy =
+            gfx_limit("GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT", GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, 0, 16);
+    } else {
+        gfx->max_anisotropy = gfx->core ? 16 : 0;
+    }
+    int32_t most_attachments = !glDrawBuffers ? 1 : gfx->es_code == GfxCode("ES20") ? 4 : 8;
+    gfx->config.max_color_attachments =
+        gfx_limit("GL_MAX_COLOR_ATTACHMENTS", GL_MAX_COLOR_ATTACHMENTS, 0, most_attachments);
+}
+
+static void gfx_read_limits(int32_t max_size) {
+    GfxConfig &config = gfx->config;
+    config.max_texture_size = gfx_limit("GL_MAX_TEXTURE_SIZE", GL_MAX_TEXTURE_SIZE, 1, max_size);
+    config.max_viewport_dims = gfx_limit("GL_MAX_VIEWPORT_DIMS", GL_MAX_VIEWPORT_DIMS, 1, max_size);
+    config.max_cube_map_texture_size =
+        gfx_limit("GL_MAX_CUBE_MAP_TEXTURE_SIZE", GL_MAX_CUBE_MAP_TEXTURE_SIZE, 1, max_size);
+    config.max_renderbuffer_size =
+        gfx_limit("GL_MAX_RENDERBUFFER_SIZE", GL_MAX_RENDERBUFFER_SIZE, 1, max_size);
+    config.max_texture_image_units = gfx_limit("GL_MAX_TEXTURE_IMAGE_UNITS", GL_MAX_TEXTURE_IMAGE_UNITS, 0,
+                                               gfx->es_code == GfxCode("ES20") ? 8 : 16);
+    config.max_array_texture_layers =
+        gfx_limit("GL_MAX_ARRAY_TEXTURE_LAYERS", GL_MAX_ARRAY_TEXTURE_LAYERS, 1, 64);
+
+    config.max_vertex_attribs = gfx_read(GL_MAX_VERTEX_ATTRIBS);
+    config.max_combined_texture_image_units = gfx_read(GL_MAX_COMBINED_TEXTURE_IMAGE_UNITS);
+    config.max_line_width = gfx_read(GL_ALIASED_LINE_WIDTH_RANGE, 1);
+    config.max_point_size = gfx_read(GL_ALIASED_POINT_SIZE_RANGE, 1);
+    if (gfx_is_es()) {
+        config.max_vertex_uniform_vectors = gfx_read(GL_MAX_VERTEX_UNIFORM_VECTORS);
+        config.max_varying_vectors = gfx_read(GL_MAX_VARYING_VECTORS);
+        config.max_fragment_uniform_vectors = gfx_read(GL_MAX_FRAGMENT_UNIFORM_VECTORS);
+    }
+    gfx->state.units.resize(size_t(config.max_texture_image_units));
+    gfx->client_arrays.resize(size_t(std::clamp(config.max_vertex_attribs, 1, 32)));
+}
+
+static void gfx_make_boxes() {
+    static constexpr uint16_t kStrip[] = {7, 6, 3, 2, 0, 6, 4, 7, 5, 3, 1, 0, 5, 4};
+    gfx->box_vertices = GfxGenBuffer();
+    GfxBindBuffer(GL_ARRAY_BUFFER, gfx->box_vertices);
+    GfxBufferData(GL_ARRAY_BUFFER, 8 * sizeof(vec3), nullptr, GL_DYNAMIC_DRAW);
+    gfx->box_elements = GfxGenBuffer();
+    GfxBindBuffer(GL_ELEMENT_ARRAY_BUFFER, gfx->box_elements);
+    GfxBufferData(GL_ELEMENT_ARRAY_BUFFER, sizeof kStrip, kStrip, GL_DYNAMIC_DRAW);
+}
+
+void GfxInit() {
+    GLenum error = glewInit();
+    // Without a GLX display GLEW has loaded the functions all the same.
+    if (error != GLEW_OK && error != GLEW_ERROR_NO_GLX_DISPLAY) {
+        LogPrint("OpenGL can't be used: %s. Check that the graphics driver offers OpenGL 3.3.\n",
+                 reinterpret_cast<const char *>(glewGetErrorString(error)));
+        exit(EXIT_FAILURE);
+    }
+    GfxExit();
+    gfx = new _Gfx;
+    const GfxClass &context = gfx_classify();
+    gfx_read_extensions();
+    gfx_detect_extensions();
+    gfx_read_limits(context.max_size);
+
+    gfx_init_state();
+    gfx->config.backbuffer = gfx->state.current.now().viewport;
+    if (gfx->core) {
+        gfx->default_vertex_array = GfxGenVertexArray();
+        GfxBindVertexArray(0);
+    }
+    for (GLenum hint : {GL_LINE_SMOOTH_HINT, GL_GENERATE_MIPMAP_HINT, GL_FRAGMENT_SHADER_DERIVATIVE_HINT})
+        glHint(hint, GL_NICEST);
+    for (GLenum capability : {GL_POINT_SPRITE, GL_VERTEX_PROGRAM_POINT_SIZE, GL_TEXTURE_CUBE_MAP_SEAMLESS})
+        glEnable(capability);
+    glGetError(); // no class of context knows all of these
+    LogPrint("GL_EXTENSIONS: %s\n\n", gfx->extensions.c_str());
+    gfx_make_boxes();
+}
+
+void GfxExit() {
+    if (!gfx) return;
+    const uint32_t buffers[] = {gfx->scratch_elements.buffer, gfx->scratch_vertices.buffer, gfx->box_vertices,
+                                gfx->box_elements};
+    GfxDeleteBuffers(std::size(buffers), buffers);
+    GfxDeleteVertexArrays(1, &gfx->default_vertex_array);
+    if (gfx_is_es()) GfxCall("GfxReleaseShaderCompiler", glReleaseShaderCompiler);
+    LvmInvalidate(gfx);
+    delete gfx;
+    gfx = nullptr;
+}
+
+void GfxClear(int32_t buffers) {
+    GLbitfield mask = 0;
+    for (const GfxMember &buffer : fClearBuffer) {
+        if (buffers & buffer.value) mask |= buffer.gl;
+    }
+    // While nothing plays, a transparent clear colour keeps the picture.
+    if (!AppIsRunning() && gfx->state.current.now().clear_color.w == 0)
+        mask &= ~GLbitfield(GL_COLOR_BUFFER_BIT);
+    GfxCall("GfxClear", glClear, mask);
+}
+
+static GLenum gfx_buffer(GLenum buffer) {
+    return gfx->es_code == GfxCode("ES20") ? GL_COLOR_ATTACHMENT0 : buffer;
+}
+
+void GfxReadBuffer(GLenum buffer) { GfxCall("GfxReadBuffer", glReadBuffer, gfx_buffer(buffer)); }
+
+void GfxDrawBuffer(GLenum buffer) {
+    buffer = gfx_buffer(buffer);
+    GfxCall("GfxDrawBuffer", glDrawBuffers, 1, &buffer);
+}
+
+uint32_t GfxCheckFramebufferStatus(const char *file, const char *function, int line) {
+    static constexpr GfxMember kProblems[] = {
+        {"GL_FRAMEBUFFER_UNDEFINED", GL_FRAMEBUFFER_UNDEFINED},
+        {"GL_FRAMEBUFFER_INCOMPLETE_ATTACHMENT", GL_FRAMEBUFFER_INCOMPLETE_ATTACHMENT},
+        {"GL_FRAMEBUFFER_INCOMPLETE_MISSING_ATTACHMENT", GL_FRAMEBUFFER_INCOMPLETE_MISSING_ATTACHMENT},
+        {"GL_FRAMEBUFFER_INCOMPLETE_DIMENSIONS", GL_FRAMEBUFFER_INCOMPLETE_DIMENSIONS_EXT},
+        {"GL_FRAMEBUFFER_INCOMPLETE_DRAW_BUFFER", GL_FRAMEBUFFER_INCOMPLETE_DRAW_BUFFER},
+        {"GL_FRAMEBUFFER_INCOMPLETE_READ_BUFFER", GL_FRAMEBUFFER_INCOMPLETE_READ_BUFFER},
+        {"GL_FRAMEBUFFER_UNSUPPORTED", GL_FRAMEBUFFER_UNSUPPORTED},
+        {"GL_FRAMEBUFFER_INCOMPLETE_MULTISAMPLE", GL_FRAMEBUFFER_INCOMPLETE_MULTISAMPLE},
+    };
+    GLenum status = GfxCall("GfxCheckFramebufferStatus", glCheckFramebufferStatus, GL_FRAMEBUFFER);
+    if (status == GL_FRAMEBUFFER_COMPLETE) return 0;
+    const char *problem = "";
+    for (const GfxMember &known : kProblems) {
+        if (GLenum(known.value) == status) problem = known.name;
+    }
+    LogPrint("%s:%s(%d):%s\n", problem, file, line, function);
+    return status;
+}
+
+uint32_t GfxGetTexImageSize(GLenum format, uint16_t width, uint16_t height, uint16_t depth, GLenum type) {
+    uint32_t channels = format == GL_RGB ? 3 : format == GL_RGBA ? 4 : format == GL_LUMINANCE_ALPHA ? 2 : 1;
+    uint32_t texel = channels;
+    if (type == GL_SHORT || type == GL_UNSIGNED_SHORT) texel = 2;
+    if (type == GL_INT || type == GL_UNSIGNED_INT || type == GL_FLOAT) texel = channels * 4;
+    return texel * width * height * depth;
+}
