@@ -2,7 +2,6 @@
 // worst that can happen to GL between two frames.
 #pragma once
 
-#include "objs/app/tuvo_run.h"
 #include "objs/gfx/tuvo_gfx.h"
 #include "tests/window.h"
 
@@ -106,6 +105,8 @@ struct Chaos {
         [&] { GfxDisableVertexAttribArray(uint32_t(pick(4))); },
         [&] { GfxPushAttribs(pick(64)); },
         [&] { GfxPopAttribs(pick(64)); },
+        [&] { gfx->matrix_mode = pick(3); },
+        [&] { GfxPushMatrix(); },
         [&] { buffers.push_back(GfxGenBuffer()); },
         [&] { vertex_arrays.push_back(GfxGenVertexArray()); },
         [&] { framebuffers.push_back(0), glGenFramebuffers(1, &framebuffers.back()); },

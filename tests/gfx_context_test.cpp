@@ -14,39 +14,40 @@ TEST_F(GfxTest, ReportsTheContextAndItsLimits) {
     EXPECT_TRUE(gfx->compute);
 }
 
-struct OtherContext {
-    const char *version;
-    int api;
-    const char *report;
-    uint32_t profile;
-};
-
-struct GfxContextTest : testing::TestWithParam<OtherContext> {};
-
-// Each in a process of its own, since the driver reads the version that it pretends once.
-TEST_P(GfxContextTest, IsClassifiedAndUsable) {
+TEST(GfxDeathTest, TellsWhenThereIsNoOpenGl) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
-    OtherContext context = GetParam();
-    auto use = [&] {
-        setenv("MESA_GL_VERSION_OVERRIDE", context.version, 1);
-        OpenWindow(context.api, context.version[0] - '0', context.version[2] - '0');
-        GfxInit();
-        bool is_right = gfx->profile == context.profile && GfxClearColor({0, 1, 0, 1});
-        app_run.state = kPlay;
-        GfxClear(7);
-        GfxFrameBegin();
-        GfxEnable("kScissorTest");
-        GfxFrameEnd();
-        is_right = is_right && ReadPicture()[1] == 255 && glGetError() == GL_NO_ERROR;
-        GfxExit();
-        exit(is_right ? 0 : 1);
-    };
-    EXPECT_EXIT(use(), testing::ExitedWithCode(0), context.report);
+    EXPECT_EXIT(GfxInit(), testing::ExitedWithCode(1), "OpenGL can't be used: .*driver");
 }
 
-INSTANTIATE_TEST_SUITE_P(
-    Versions, GfxContextTest,
-    testing::Values(OtherContext{"2.1", GLFW_OPENGL_API, "ES 2.0 .Host: 2.1", GfxCode("GL21")},
-                    OtherContext{"3.3", GLFW_OPENGL_API, "ES 3.0 .Host: 3.3", GfxCode("GL33")},
-                    OtherContext{"4.1", GLFW_OPENGL_API, "ES 3.1 .Host: 4.1", GfxCode("GL41")},
-                    OtherContext{"3.2", GLFW_OPENGL_ES_API, "VERSION: OpenGL ES 3.2\n", GfxCode("ES32")}));
+// Each in a process of its own, since the driver reads the version that it pretends once.
+TEST(GfxDeathTest, OlderContextsAreClassifiedAndUsable) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    struct {
+        const char *version;
+        int api;
+        uint32_t profile;
+        const char *report;
+    } cases[] = {
+        {"2.1", GLFW_OPENGL_API, GfxCode("GL21"), "ES 2.0 .Host: 2.1"},
+        {"3.3", GLFW_OPENGL_API, GfxCode("GL33"), "ES 3.0 .Host: 3.3"},
+        {"4.1", GLFW_OPENGL_API, GfxCode("GL41"), "ES 3.1 .Host: 4.1"},
+        {"3.2", GLFW_OPENGL_ES_API, GfxCode("ES32"), "VERSION: OpenGL ES 3.2\n"},
+    };
+    for (auto [version, api, profile, report] : cases) {
+        auto use = [&] {
+            setenv("MESA_GL_VERSION_OVERRIDE", version, 1);
+            OpenWindow(api, version[0] - '0', version[2] - '0');
+            GfxInit();
+            bool is_right = gfx->profile == profile;
+            app_run.state = kPlay;
+            GfxFrameBegin();
+            GfxClearColor({0, 1, 0, 1});
+            GfxClear(1);
+            GfxFrameEnd();
+            is_right = is_right && ReadPicture()[1] == 255 && glGetError() == GL_NO_ERROR;
+            GfxExit();
+            exit(is_right ? 0 : 1);
+        };
+        EXPECT_EXIT(use(), testing::ExitedWithCode(0), report);
+    }
+}

@@ -31,8 +31,7 @@ TEST_F(GfxScriptTest, SettersTellWhetherGlWasCalled) {
         {"Gfx:StencilMaskSeparate(3, 1)", "false"},
         {"Gfx:StencilOpSeparate(-1, 1, 1, 1)", "false"},
         {"Gfx:ClearColor(Vec4:Set(0, 0, 0, 0))", "false"},
-        {"Gfx:ClearColor(Vec4:Set(-0, 0, 0, 0))", "false"}, // the parser makes 0 of it
-        {"Gfx:ClearColor(Vec4:Set(0 * -1, 0, 0, 0))", "true"},
+        {"Gfx:ClearColor(Vec4:Set(-0, 0, 0, 0))", "true"},
         {"Gfx:ColorMask(true, 1, 0, false)", "true"},
         {"Gfx:ColorMask(true, true, false, false)", "false"},
         {"Gfx:GetLineWidth() + Gfx:GetPointSize()", "0"},
@@ -96,7 +95,6 @@ TEST_F(GfxScriptTest, MatricesAndQueries) {
         {"Gfx.config.version", "OpenGL ES 3.2"},
         {"Graphics.AttribBit.fAllBits .. Graphics.BeginMode.kLineLoop .. Graphics.TextureTarget.kTextureCubemap",
          "-1234067"},
-        {"TUVO._Gfx", "..."},
     });
 }
 

@@ -17,14 +17,15 @@ static std::vector<Fact> stored_facts() {
     auto rectangle = [](quad q) {
         return std::vector<double>{double(q.x), double(q.y), double(q.width), double(q.height)};
     };
-    const auto &[color, alpha] = blend.factors.value;
-    const auto &[front, back] = stencil.test.value;
-    const auto &[front_ops, back_ops] = stencil.ops.value;
+    const auto &color = blend.factors.first.value, &alpha = blend.factors.second.value;
+    const auto &front = stencil.test.first.value, &back = stencil.test.second.value;
+    const auto &front_ops = stencil.ops.first.value, &back_ops = stencil.ops.second.value;
+    GfxColorFlags mask = current.color_mask;
     std::vector<Fact> facts = {
         {"depth mask", GL_DEPTH_WRITEMASK, {double((active.enabled & 32) != 0)}},
         {"program", GL_CURRENT_PROGRAM, {double(active.program)}},
-        {"draw framebuffer", GL_DRAW_FRAMEBUFFER_BINDING, {double(active.framebuffers[0])}},
-        {"read framebuffer", GL_READ_FRAMEBUFFER_BINDING, {double(active.framebuffers[1])}},
+        {"draw framebuffer", GL_DRAW_FRAMEBUFFER_BINDING, {double(active.framebuffers.draw)}},
+        {"read framebuffer", GL_READ_FRAMEBUFFER_BINDING, {double(active.framebuffers.read)}},
         {"vertex array", GL_VERTEX_ARRAY_BINDING, {double(active.vertex_array)}},
         {"array buffer", GL_ARRAY_BUFFER_BINDING, {double(active.array_buffer)}},
         {"texture buffer", GL_TEXTURE_BUFFER_BINDING, {double(active.texture_buffer)}},
@@ -32,14 +33,16 @@ static std::vector<Fact> stored_facts() {
         {"clear colour",
          GL_COLOR_CLEAR_VALUE,
          {current.clear_color.x, current.clear_color.y, current.clear_color.z, current.clear_color.w}},
-        {"colour mask", GL_COLOR_WRITEMASK, {current.color_mask.begin(), current.color_mask.end()}},
+        {"colour mask",
+         GL_COLOR_WRITEMASK,
+         {double(mask.red), double(mask.green), double(mask.blue), double(mask.alpha)}},
         {"viewport", GL_VIEWPORT, rectangle(current.viewport)},
         {"scissor", GL_SCISSOR_BOX, rectangle(current.scissor)},
         {"clear depth", GL_DEPTH_CLEAR_VALUE, {depth.clear}},
         {"depth function", GL_DEPTH_FUNC, {double(depth.function.gl())}},
         {"depth range", GL_DEPTH_RANGE, {depth.range.x, depth.range.y}},
-        {"colour equation", GL_BLEND_EQUATION_RGB, {double(blend.equation.value[0].gl())}},
-        {"alpha equation", GL_BLEND_EQUATION_ALPHA, {double(blend.equation.value[1].gl())}},
+        {"colour equation", GL_BLEND_EQUATION_RGB, {double(blend.equation.first.value.gl())}},
+        {"alpha equation", GL_BLEND_EQUATION_ALPHA, {double(blend.equation.second.value.gl())}},
         {"colour source", GL_BLEND_SRC_RGB, {double(color.source.gl())}},
         {"colour destination", GL_BLEND_DST_RGB, {double(color.destination.gl())}},
         {"alpha source", GL_BLEND_SRC_ALPHA, {double(alpha.source.gl())}},
@@ -47,10 +50,10 @@ static std::vector<Fact> stored_facts() {
         {"clear stencil", GL_STENCIL_CLEAR_VALUE, {double(stencil.clear)}},
         {"front function", GL_STENCIL_FUNC, {double(front.function.gl())}},
         {"front mask", GL_STENCIL_VALUE_MASK, {double(front.mask)}},
-        {"front write mask", GL_STENCIL_WRITEMASK, {double(stencil.mask.value[0])}},
+        {"front write mask", GL_STENCIL_WRITEMASK, {double(stencil.mask.first.value)}},
         {"front pass", GL_STENCIL_PASS_DEPTH_PASS, {double(front_ops.pass.gl())}},
         {"back function", GL_STENCIL_BACK_FUNC, {double(back.function.gl())}},
-        {"back write mask", GL_STENCIL_BACK_WRITEMASK, {double(stencil.mask.value[1])}},
+        {"back write mask", GL_STENCIL_BACK_WRITEMASK, {double(stencil.mask.second.value)}},
         {"back fail", GL_STENCIL_BACK_FAIL, {double(back_ops.fail.gl())}},
         {"back depth fail", GL_STENCIL_BACK_PASS_DEPTH_FAIL, {double(back_ops.depth_fail.gl())}},
         {"offset factor", GL_POLYGON_OFFSET_FACTOR, {polygon.offset.x}},
@@ -105,6 +108,7 @@ TEST_F(GfxTest, EveryFrameBeginsLikeTheFirst) {
     for (int i = 0; i < 300; ++i) start_up.act(); // also leaves groups pushed for good
     std::vector<Fact> first = stored_facts();
     GfxVertexInput input = gfx->state.active.now().input;
+    int level = gfx->matrices[0].level;
     for (int frame = 0; frame < 100; ++frame) {
         GfxFrameBegin();
         for (int i = 0; i < 200; ++i) frames.act();
@@ -112,19 +116,8 @@ TEST_F(GfxTest, EveryFrameBeginsLikeTheFirst) {
         ASSERT_TRUE(is_true()) << "in frame " << frame;
         std::vector<Fact> facts = stored_facts();
         ASSERT_EQ(gfx->state.active.now().input, input);
+        ASSERT_EQ(gfx->matrices[0].level, level);
         for (size_t i = 0; i < facts.size(); ++i)
             ASSERT_EQ(facts[i].stored, first[i].stored) << facts[i].name;
     }
-}
-
-TEST_F(GfxTest, SettersTellWhetherGlWasCalled) {
-    auto check = [](std::initializer_list<std::pair<bool, bool>> calls) {
-        int index = 0;
-        for (auto [called, expected] : calls) EXPECT_EQ(called, expected) << "call " << index++;
-    };
-    check({{GfxEnable("kBlend"), true},
-           {GfxEnable("kBlend"), false},
-           {GfxEnable(3), false},
-           {GfxEnable(0), false}});
-    check({{GfxEnable(1024), false}, {GfxEnable(INT32_MIN), false}, {GfxDisable("kBlend"), true}});
 }

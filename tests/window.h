@@ -30,6 +30,10 @@ inline void StartDisplay() {
     std::string display = ":";
     for (char digit; read(answer[0], &digit, 1) == 1 && digit != '\n';) display += digit;
     close(answer[0]);
+    if (display == ":") {
+        fputs("There is no display and no virtual one: install the package xvfb.\n", stderr);
+        exit(1);
+    }
     setenv("DISPLAY", display.c_str(), 1);
 }
 

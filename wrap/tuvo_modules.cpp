@@ -1,12 +1,31 @@
 #include "wrap/tuvo_modules.h"
 
-extern const ScriptModule kAppModule, kApplicationModule, kValuesModule, kMathModule, kLibModule,
-    kAssetModule, kStreamModule, kBoundsModule, kGfxModule, kGraphicsModule;
+// The main module's tables
+extern const ScriptModule kAppModule;
+extern const ScriptModule kGfxModule;
+extern const ScriptModule kLibModule;
+extern const ScriptModule kMathModule;
+extern const ScriptModule kValuesModule;
+
+extern const ScriptModule kApplicationModule;
+extern const ScriptModule kAssetModule;
+extern const ScriptModule kBoundsModule;
+extern const ScriptModule kGraphicsModule;
+extern const ScriptModule kStreamModule;
 
 std::span<const ScriptModule *const> ScriptModules() {
     static const ScriptModule *const kModules[] = {
-        &kValuesModule, &kMathModule,   &kLibModule,    &kAppModule, &kApplicationModule,
-        &kAssetModule,  &kStreamModule, &kBoundsModule, &kGfxModule, &kGraphicsModule,
+        &kValuesModule,
+        &kMathModule,
+        &kAppModule,
+        &kGfxModule,
+        &kLibModule,
+
+        &kApplicationModule,
+        &kGraphicsModule,
+        &kAssetModule,
+        &kStreamModule,
+        &kBoundsModule,
     };
     return kModules;
 }

@@ -56,6 +56,7 @@ void AppExit() {
     AppReset(false);
     ProfilerStop();
     LibExit();
+    lib_write_app_settings = nullptr;
     GfxExit();
     LvmExit();
     LogFree();

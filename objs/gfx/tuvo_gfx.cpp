@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <climits>
 #include <cstdlib>
 #include <cstring>
 
@@ -19,7 +18,7 @@ int32_t gfx_read(GLenum what, int index) {
     return values[index];
 }
 
-// ---- What kind of context it is
+static bool gfx_is_es() { return gfx->profile == gfx->es_code; }
 
 struct GfxClass {
     int version, es_version; // of desktop contexts from this one on, and of exactly this OpenGL ES
@@ -76,8 +75,6 @@ static const GfxClass &gfx_classify() {
     return context;
 }
 
-// ---- What it offers
-
 static void gfx_read_extensions() {
     gfx->extensions = gfx_read_text(GL_EXTENSIONS);
     if (gfx->extensions.empty()) {
@@ -102,7 +99,7 @@ static bool gfx_offers(uint32_t requested, const char *extension) {
 template <class... Functions> static void gfx_drop(Functions &...functions) { ((functions = nullptr), ...); }
 
 static void gfx_detect_old_features() {
-    bool is_es = !gfx->core && gfx->profile == gfx->es_code;
+    bool is_es = gfx_is_es();
     gfx->depth_textures = gfx_offers(fDepthTexture, "depth_texture");
     gfx->packed_depth_stencil = gfx_offers(fPackedDepthStencil, "packed_depth_stencil");
     gfx->npot_textures = gfx_offers(fTextureNPOT, is_es ? "texture_npot" : "texture_non_power_of_two");
@@ -111,7 +108,7 @@ static void gfx_detect_old_features() {
     gfx->srgb = is_es ? gfx_offers(fSRGB, "sRGB")
                       : gfx_offers(fSRGB, "framebuffer_sRGB") && gfx_offers(fSRGB, "texture_sRGB");
 
-    glGenerateMipmap = glGenerateMipmapEXT;
+    if (!glGenerateMipmap) glGenerateMipmap = glGenerateMipmapEXT;
     if (!gfx_offers(fVertexArrayObject, "vertex_array_object"))
         gfx_drop(glGenVertexArrays, glBindVertexArray, glDeleteVertexArrays);
     if (!gfx_offers(fOcclusionQuery, "occlusion_query"))
@@ -184,7 +181,7 @@ static void gfx_read_limits(int32_t max_size) {
     config.max_combined_texture_image_units = gfx_read(GL_MAX_COMBINED_TEXTURE_IMAGE_UNITS);
     config.max_line_width = gfx_read(GL_ALIASED_LINE_WIDTH_RANGE, 1);
     config.max_point_size = gfx_read(GL_ALIASED_POINT_SIZE_RANGE, 1);
-    if (gfx->profile == gfx->es_code) {
+    if (gfx_is_es()) {
         config.max_vertex_uniform_vectors = gfx_read(GL_MAX_VERTEX_UNIFORM_VECTORS);
         config.max_varying_vectors = gfx_read(GL_MAX_VARYING_VECTORS);
         config.max_fragment_uniform_vectors = gfx_read(GL_MAX_FRAGMENT_UNIFORM_VECTORS);
@@ -192,8 +189,6 @@ static void gfx_read_limits(int32_t max_size) {
     gfx->state.units.resize(size_t(config.max_texture_image_units));
     gfx->client_arrays.resize(size_t(std::clamp(config.max_vertex_attribs, 1, 32)));
 }
-
-// ---- Set-up
 
 static void gfx_make_boxes() {
     static constexpr uint16_t kStrip[] = {7, 6, 3, 2, 0, 6, 4, 7, 5, 3, 1, 0, 5, 4};
@@ -241,13 +236,11 @@ void GfxExit() {
                                 gfx->box_elements};
     GfxDeleteBuffers(std::size(buffers), buffers);
     GfxDeleteVertexArrays(1, &gfx->default_vertex_array);
-    if (gfx->profile == gfx->es_code) GfxCall("GfxReleaseShaderCompiler", glReleaseShaderCompiler);
+    if (gfx_is_es()) GfxCall("GfxReleaseShaderCompiler", glReleaseShaderCompiler);
     LvmInvalidate(gfx);
     delete gfx;
     gfx = nullptr;
 }
-
-// ---- Whole buffers
 
 void GfxClear(int32_t buffers) {
     GLbitfield mask = 0;

@@ -22,32 +22,33 @@ void GfxBufferSubData(GLenum target, uint32_t offset, uint32_t size, const void 
     ProfilerCount(kCountBufferData, size);
 }
 
+static bool gfx_fits_in_16_bits(std::span<const uint32_t> indices) {
+    return std::ranges::all_of(indices, [](uint32_t index) { return index <= 0xFFFF; });
+}
+
 void GfxUploadIndices(IndexList *list, bool dynamic) {
     ProfilerZone zone("GfxUploadIndices");
     GLenum usage = dynamic ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW;
-    bool is_short = uint64_t(list->count) * 2 == list->size;
-    std::vector<uint16_t> narrowed;
-    if (!is_short && list->index_size != 0 && list->index_size != 4 && list->count < 65535) {
-        std::span indices(static_cast<const uint32_t *>(list->data), list->size / sizeof(uint32_t));
-        if (std::ranges::all_of(indices, [](uint32_t index) { return index <= 0xFFFF; }))
-            narrowed.assign(indices.begin(), indices.end());
-    }
-    if (narrowed.empty()) {
-        list->index_size = is_short ? 2 : 4;
-        GfxBufferData(GL_ELEMENT_ARRAY_BUFFER, list->size, list->data, usage);
-    } else {
-        list->index_size = 2;
+    bool is_narrow = uint64_t(list->count) * 2 == list->size;
+    bool may_narrow = list->index_size != 0 && list->index_size != 4 && list->count < 65535;
+    std::span indices(static_cast<const uint32_t *>(list->data), list->size / sizeof(uint32_t));
+    if (!is_narrow && may_narrow && gfx_fits_in_16_bits(indices)) {
+        std::vector<uint16_t> narrowed(indices.begin(), indices.end());
         GfxBufferData(GL_ELEMENT_ARRAY_BUFFER, uint32_t(narrowed.size() * 2), narrowed.data(), usage);
+        list->index_size = 2;
+    } else {
+        GfxBufferData(GL_ELEMENT_ARRAY_BUFFER, list->size, list->data, usage);
+        list->index_size = is_narrow ? 2 : 4;
     }
 }
 
 uint32_t GfxGenVertexArray() {
     ProfilerZone zone("GfxGenVertexArray");
-    uint32_t vertex_array = 0;
     if (!glGenVertexArrays) return 0;
     GfxBindVertexArray(0);
     GfxBindBuffer(GL_ARRAY_BUFFER, 0);
     GfxBindBuffer(GL_ELEMENT_ARRAY_BUFFER, 0);
+    uint32_t vertex_array = 0;
     glGenVertexArrays(1, &vertex_array);
     return vertex_array;
 }
@@ -74,8 +75,6 @@ void GfxApplyVertexLayout(uint32_t stride, std::span<const VertexAttribute> attr
                                reinterpret_cast<const void *>(uintptr_t(attribute.offset)));
     }
 }
-
-// ---- Draws
 
 static bool gfx_is_default_vertex_array() {
     return gfx->core && gfx->state.active.now().vertex_array == gfx->default_vertex_array;

@@ -1,4 +1,4 @@
-// Everything that GL remembers is one row: where it is stored, and the call that sets it. The setters go
+// Everything that GL remembers is a row: where it is stored, and the call that sets it. The setters go
 // through the rows, and so does restoring a group.
 #include "objs/gfx/tuvo_gfx.h"
 
@@ -16,14 +16,12 @@ template <auto Group, auto Field, class Send> struct GfxRow {
 };
 
 template <auto Group, auto Field, class Send> consteval GfxRow<Group, Field, Send>
-row(ProfilerZoneName name, Send send, ProfilerCounter counter = kCountState) {
+gfx_row(ProfilerZoneName name, Send send, ProfilerCounter counter = kCountState) {
     return {name, send, counter};
 }
 
-// The one way in which anything stored changes.
-template <class Value, class Send>
-static bool gfx_change(ProfilerZoneName name, ProfilerCounter counter, Value &held,
-                       const std::type_identity_t<Value> &wanted, Send send) {
+template <class Value, class Send> static bool gfx_request(ProfilerZoneName name, ProfilerCounter counter,
+                                                           Value &held, const Value &wanted, Send send) {
     ProfilerZone zone(name);
     bool changes = !(held == wanted);
     if (changes) {
@@ -34,16 +32,25 @@ static bool gfx_change(ProfilerZoneName name, ProfilerCounter counter, Value &he
     return changes;
 }
 
-// Requests that differ from the row only in their name give it.
-template <class Row, class Value>
-static bool gfx_set(const Row &row, const Value &wanted, ProfilerZoneName name) {
-    return gfx_change(name, row.counter, row.held(), wanted, row.send);
-}
-template <class Row, class Value> static bool gfx_set(const Row &row, const Value &wanted) {
-    return gfx_set(row, wanted, row.name);
+// The one way in which anything stored changes. Most requests change nothing, and this has to cost less than
+// the call to GL that it saves.
+template <class Value, class Send>
+[[gnu::always_inline]] static inline bool gfx_change(ProfilerZoneName name, ProfilerCounter counter,
+                                                     Value &held, const std::type_identity_t<Value> &wanted,
+                                                     Send send) {
+    if (held == wanted && !pro) return false;
+    return gfx_request(name, counter, held, wanted, send);
 }
 
-// ---- Capabilities and bindings
+// Requests that differ from the row only in their name give it.
+template <class Row, class Value> [[gnu::always_inline]] static inline bool
+gfx_set(const Row &row, const Value &wanted, ProfilerZoneName name) {
+    return gfx_change(name, row.counter, row.held(), wanted, row.send);
+}
+template <class Row, class Value>
+[[gnu::always_inline]] static inline bool gfx_set(const Row &row, const Value &wanted) {
+    return gfx_set(row, wanted, row.name);
+}
 
 static void gfx_send_enabled(uint32_t wanted) {
     uint32_t changed = wanted ^ gfx->state.active.now().enabled;
@@ -58,16 +65,17 @@ static void gfx_send_enabled(uint32_t wanted) {
     }
 }
 
-static void gfx_send_framebuffers(const std::array<uint32_t, 2> &wanted) {
-    if (wanted[0] == wanted[1]) {
-        glBindFramebuffer(GL_FRAMEBUFFER, wanted[0]);
+static void gfx_send_framebuffers(GfxFramebuffers wanted) {
+    if (wanted.draw == wanted.read) {
+        glBindFramebuffer(GL_FRAMEBUFFER, wanted.draw);
     } else {
-        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, wanted[0]);
-        glBindFramebuffer(GL_READ_FRAMEBUFFER, wanted[1]);
+        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, wanted.draw);
+        glBindFramebuffer(GL_READ_FRAMEBUFFER, wanted.read);
     }
 }
 
 static void gfx_send_vertex_array(uint32_t wanted) {
+    if (!glBindVertexArray) return; // then there is none but 0
     glBindVertexArray(wanted);
     gfx->state.input = {.element_buffer = kGfxUnknown, .unknown = ~0u >> (32 - gfx->client_arrays.size())};
 }
@@ -79,20 +87,21 @@ static void gfx_send_default_input(const GfxVertexInput &wanted) {
     GfxEnableOnlyVertexAttribArray(wanted.enabled);
 }
 
-static constexpr auto kEnabled = row<&GfxState::active, &GfxActive::enabled>("GfxEnable", gfx_send_enabled);
-static constexpr auto kProgram = row<&GfxState::active, &GfxActive::program>(
+static constexpr auto kEnabled =
+    gfx_row<&GfxState::active, &GfxActive::enabled>("GfxEnable", gfx_send_enabled);
+static constexpr auto kProgram = gfx_row<&GfxState::active, &GfxActive::program>(
     "GfxUseProgram", [](uint32_t program) { glUseProgram(program); }, kCountProgram);
 static constexpr auto kFramebuffers =
-    row<&GfxState::active, &GfxActive::framebuffers>("GfxBindFramebuffer", gfx_send_framebuffers);
-static constexpr auto kDefaultInput =
-    row<&GfxState::active, &GfxActive::input>("GfxBindVertexArray", gfx_send_default_input, kCountBufferBind);
-static constexpr auto kVertexArray = row<&GfxState::active, &GfxActive::vertex_array>(
+    gfx_row<&GfxState::active, &GfxActive::framebuffers>("GfxBindFramebuffer", gfx_send_framebuffers);
+static constexpr auto kDefaultInput = gfx_row<&GfxState::active, &GfxActive::input>(
+    "GfxBindVertexArray", gfx_send_default_input, kCountBufferBind);
+static constexpr auto kVertexArray = gfx_row<&GfxState::active, &GfxActive::vertex_array>(
     "GfxBindVertexArray", gfx_send_vertex_array, kCountBufferBind);
-static constexpr auto kArrayBuffer = row<&GfxState::active, &GfxActive::array_buffer>(
+static constexpr auto kArrayBuffer = gfx_row<&GfxState::active, &GfxActive::array_buffer>(
     "GfxBindBuffer", [](uint32_t buffer) { glBindBuffer(GL_ARRAY_BUFFER, buffer); }, kCountBufferBind);
-static constexpr auto kTextureBuffer = row<&GfxState::active, &GfxActive::texture_buffer>(
+static constexpr auto kTextureBuffer = gfx_row<&GfxState::active, &GfxActive::texture_buffer>(
     "GfxBindBuffer", [](uint32_t buffer) { glBindBuffer(GL_TEXTURE_BUFFER, buffer); }, kCountBufferBind);
-static constexpr auto kTextureUnit = row<&GfxState::active, &GfxActive::texture_unit>(
+static constexpr auto kTextureUnit = gfx_row<&GfxState::active, &GfxActive::texture_unit>(
     "GfxActiveTexture", [](uint8_t unit) { glActiveTexture(GL_TEXTURE0 + unit); });
 
 static constexpr auto gfx_rows(const GfxActive &) {
@@ -102,7 +111,7 @@ static constexpr auto gfx_rows(const GfxActive &) {
 
 static bool is_capability(EnableCap capability) {
     uint32_t bit = uint32_t(capability.value);
-    return std::has_single_bit(bit) && bit <= uint32_t(std::end(kEnableCap)[-1].value);
+    return bit && !(bit & (bit - 1)) && bit <= uint32_t(std::end(kEnableCap)[-1].value);
 }
 
 bool GfxEnable(EnableCap capability) {
@@ -117,15 +126,14 @@ bool GfxDisable(EnableCap capability) {
 bool GfxUseProgram(uint32_t program) { return gfx_set(kProgram, program); }
 
 bool GfxBindFramebuffer(GLenum target, uint32_t framebuffer) {
-    std::array<uint32_t, 2> wanted = kFramebuffers.held();
-    if (target != GL_READ_FRAMEBUFFER) wanted[0] = framebuffer;
-    if (target != GL_DRAW_FRAMEBUFFER) wanted[1] = framebuffer;
+    GfxFramebuffers wanted = kFramebuffers.held();
+    if (target != GL_READ_FRAMEBUFFER) wanted.draw = framebuffer;
+    if (target != GL_DRAW_FRAMEBUFFER) wanted.read = framebuffer;
     return gfx_set(kFramebuffers, wanted);
 }
 
 bool GfxBindVertexArray(uint32_t vertex_array) {
-    return glBindVertexArray &&
-           gfx_set(kVertexArray, vertex_array ? vertex_array : gfx->default_vertex_array);
+    return gfx_set(kVertexArray, vertex_array ? vertex_array : gfx->default_vertex_array);
 }
 
 GfxVertexInput &gfx_vertex_input() {
@@ -197,24 +205,22 @@ bool GfxIsActiveTexture(uint8_t unit) {
     return held.texture && held.target != GL_TEXTURE_2D_ARRAY && is_remembered(held.target);
 }
 
-// ---- Values of the current group
-
 static void gfx_send_line_width(float width) {
-    // 0 stands there before the first request: the width that GL begins with.
     float limit = gfx->core ? 1 : 1e9f;
+    // 0 stands for the width that GL begins with: nobody has asked for one yet.
     glLineWidth(width < 0 ? 0 : width == 0 ? 1 : std::min(width, limit));
 }
 
-static constexpr auto kClearColor = row<&GfxState::current, &GfxCurrent::clear_color>(
+static constexpr auto kClearColor = gfx_row<&GfxState::current, &GfxCurrent::clear_color>(
     "GfxClearColor", [](const GfxColor &c) { glClearColor(c.x, c.y, c.z, c.w); });
 static constexpr auto kLineWidth =
-    row<&GfxState::current, &GfxCurrent::line_width>("GfxLineWidth", gfx_send_line_width);
-static constexpr auto kViewport = row<&GfxState::current, &GfxCurrent::viewport>(
+    gfx_row<&GfxState::current, &GfxCurrent::line_width>("GfxLineWidth", gfx_send_line_width);
+static constexpr auto kViewport = gfx_row<&GfxState::current, &GfxCurrent::viewport>(
     "GfxViewport", [](quad q) { glViewport(q.x, q.y, q.width, q.height); });
-static constexpr auto kScissor = row<&GfxState::current, &GfxCurrent::scissor>(
+static constexpr auto kScissor = gfx_row<&GfxState::current, &GfxCurrent::scissor>(
     "GfxScissor", [](quad q) { glScissor(q.x, q.y, std::max(q.width, 0), std::max(q.height, 0)); });
-static constexpr auto kColorMask = row<&GfxState::current, &GfxCurrent::color_mask>(
-    "GfxColorMask", [](const std::array<bool, 4> &mask) { glColorMask(mask[0], mask[1], mask[2], mask[3]); });
+static constexpr auto kColorMask = gfx_row<&GfxState::current, &GfxCurrent::color_mask>(
+    "GfxColorMask", [](GfxColorFlags mask) { glColorMask(mask.red, mask.green, mask.blue, mask.alpha); });
 
 static constexpr auto gfx_rows(const GfxCurrent &) {
     return std::tuple(kClearColor, kLineWidth, kViewport, kScissor, kColorMask);
@@ -229,7 +235,7 @@ bool GfxScissor(int32_t x, int32_t y, int32_t width, int32_t height) {
     return gfx_set(kScissor, quad{x, y, width, height});
 }
 bool GfxColorMask(bool red, bool green, bool blue, bool alpha) {
-    return gfx_set(kColorMask, std::array{red, green, blue, alpha});
+    return gfx_set(kColorMask, GfxColorFlags{red, green, blue, alpha});
 }
 
 static quad gfx_within_limits(quad q) {
@@ -239,13 +245,11 @@ static quad gfx_within_limits(quad q) {
 quad GfxGetViewport() { return gfx_within_limits(kViewport.held()); }
 quad GfxGetScissor() { return gfx_within_limits(kScissor.held()); }
 
-// ---- Depth
-
 static constexpr auto kClearDepth =
-    row<&GfxState::depth, &GfxDepth::clear>("GfxClearDepth", [](float depth) { glClearDepth(depth); });
-static constexpr auto kDepthFunc = row<&GfxState::depth, &GfxDepth::function>(
+    gfx_row<&GfxState::depth, &GfxDepth::clear>("GfxClearDepth", [](float depth) { glClearDepth(depth); });
+static constexpr auto kDepthFunc = gfx_row<&GfxState::depth, &GfxDepth::function>(
     "GfxDepthFunc", [](StencilFunction function) { glDepthFunc(function.gl()); });
-static constexpr auto kDepthRange = row<&GfxState::depth, &GfxDepth::range>(
+static constexpr auto kDepthRange = gfx_row<&GfxState::depth, &GfxDepth::range>(
     "GfxDepthRange", [](vec2 range) { glDepthRange(range.x, range.y); });
 
 static constexpr auto gfx_rows(const GfxDepth &) { return std::tuple(kClearDepth, kDepthFunc, kDepthRange); }
@@ -254,15 +258,13 @@ bool GfxClearDepth(float depth) { return gfx_set(kClearDepth, depth); }
 bool GfxDepthFunc(StencilFunction function) { return gfx_set(kDepthFunc, function); }
 bool GfxDepthRange(float near, float far) { return gfx_set(kDepthRange, vec2{near, far}); }
 
-// ---- Blending
-
-static constexpr auto kBlendEquation =
-    row<&GfxState::blend, &GfxBlend::equation>("GfxBlendEquation", [](const GfxPair<BlendFunction> &mode) {
-        glBlendEquationSeparate(mode.value[0].gl(), mode.value[1].gl());
+static constexpr auto kBlendEquation = gfx_row<&GfxState::blend, &GfxBlend::equation>(
+    "GfxBlendEquation", [](const GfxPair<BlendFunction> &mode) {
+        glBlendEquationSeparate(mode.first.value.gl(), mode.second.value.gl());
     });
-static constexpr auto kBlendFunc =
-    row<&GfxState::blend, &GfxBlend::factors>("GfxBlendFunc", [](const GfxPair<GfxBlendFactors> &factors) {
-        const auto &[color, alpha] = factors.value;
+static constexpr auto kBlendFunc = gfx_row<&GfxState::blend, &GfxBlend::factors>(
+    "GfxBlendFunc", [](const GfxPair<GfxBlendFactors> &factors) {
+        const GfxBlendFactors &color = factors.first.value, &alpha = factors.second.value;
         glBlendFuncSeparate(color.source.gl(), color.destination.gl(), alpha.source.gl(),
                             alpha.destination.gl());
     });
@@ -282,10 +284,8 @@ bool GfxBlendFuncSeparate(BlendingFactor source, BlendingFactor destination, Ble
     return gfx_set(kBlendFunc, GfxPair(color, alpha), "GfxBlendFuncSeparate");
 }
 
-// ---- Stencil
-
 template <class T, class Send> static void gfx_send_faces(const GfxPair<T> &pair, Send send) {
-    const auto &[front, back] = pair.value;
+    const T &front = pair.first.value, &back = pair.second.value;
     if (front == back) {
         send(GL_FRONT_AND_BACK, front);
     } else {
@@ -294,20 +294,20 @@ template <class T, class Send> static void gfx_send_faces(const GfxPair<T> &pair
     }
 }
 
-static constexpr auto kClearStencil = row<&GfxState::stencil, &GfxStencil::clear>(
+static constexpr auto kClearStencil = gfx_row<&GfxState::stencil, &GfxStencil::clear>(
     "GfxClearStencil", [](int32_t value) { glClearStencil(value); });
-static constexpr auto kStencilFunc =
-    row<&GfxState::stencil, &GfxStencil::test>("GfxStencilFunc", [](const GfxPair<GfxStencilTest> &tests) {
+static constexpr auto kStencilFunc = gfx_row<&GfxState::stencil, &GfxStencil::test>(
+    "GfxStencilFunc", [](const GfxPair<GfxStencilTest> &tests) {
         gfx_send_faces(tests, [](GLenum face, const GfxStencilTest &test) {
             glStencilFuncSeparate(face, test.function.gl(), test.reference, test.mask);
         });
     });
 static constexpr auto kStencilMask =
-    row<&GfxState::stencil, &GfxStencil::mask>("GfxStencilMask", [](const GfxPair<uint32_t> &masks) {
+    gfx_row<&GfxState::stencil, &GfxStencil::mask>("GfxStencilMask", [](const GfxPair<uint32_t> &masks) {
         gfx_send_faces(masks, [](GLenum face, uint32_t mask) { glStencilMaskSeparate(face, mask); });
     });
 static constexpr auto kStencilOps =
-    row<&GfxState::stencil, &GfxStencil::ops>("GfxStencilOp", [](const GfxPair<GfxStencilOps> &ops) {
+    gfx_row<&GfxState::stencil, &GfxStencil::ops>("GfxStencilOp", [](const GfxPair<GfxStencilOps> &ops) {
         gfx_send_faces(ops, [](GLenum face, const GfxStencilOps &op) {
             glStencilOpSeparate(face, op.fail.gl(), op.depth_fail.gl(), op.pass.gl());
         });
@@ -321,11 +321,8 @@ template <class Row, class Value>
 static bool gfx_set_face(ProfilerZoneName name, const Row &row, CullFaceMode face, const Value &value) {
     if (!face.gl()) return false;
     GfxPair<Value> wanted = row.held();
-    for (int32_t side : {0, 1}) {
-        if (face != CullFaceMode("kFrontAndBack") && face != side) continue;
-        wanted.value[side] = value;
-        wanted.asked[side] = int8_t(face.value);
-    }
+    if (face != CullFaceMode("kBack")) wanted.first = {value, face.value};
+    if (face != CullFaceMode("kFront")) wanted.second = {value, face.value};
     return gfx_set(row, wanted, name);
 }
 
@@ -348,13 +345,11 @@ bool GfxStencilOpSeparate(CullFaceMode face, StencilOp fail, StencilOp depth_fai
     return gfx_set_face("GfxStencilOpSeparate", kStencilOps, face, GfxStencilOps{fail, depth_fail, pass});
 }
 
-// ---- Polygons
-
-static constexpr auto kPolygonOffset = row<&GfxState::polygon, &GfxPolygon::offset>(
+static constexpr auto kPolygonOffset = gfx_row<&GfxState::polygon, &GfxPolygon::offset>(
     "GfxPolygonOffset", [](vec2 offset) { glPolygonOffset(offset.x, offset.y); });
-static constexpr auto kCullFace = row<&GfxState::polygon, &GfxPolygon::cull_face>(
+static constexpr auto kCullFace = gfx_row<&GfxState::polygon, &GfxPolygon::cull_face>(
     "GfxCullFace", [](CullFaceMode mode) { glCullFace(mode.gl()); });
-static constexpr auto kFrontFace = row<&GfxState::polygon, &GfxPolygon::front_face>(
+static constexpr auto kFrontFace = gfx_row<&GfxState::polygon, &GfxPolygon::front_face>(
     "GfxFrontFace", [](FrontFaceDirection direction) { glFrontFace(direction.gl()); });
 
 static constexpr auto gfx_rows(const GfxPolygon &) {
@@ -364,8 +359,6 @@ static constexpr auto gfx_rows(const GfxPolygon &) {
 bool GfxPolygonOffset(float factor, float units) { return gfx_set(kPolygonOffset, vec2{factor, units}); }
 bool GfxCullFace(CullFaceMode mode) { return gfx_set(kCullFace, mode); }
 bool GfxFrontFace(FrontFaceDirection direction) { return gfx_set(kFrontFace, direction); }
-
-// ---- Groups
 
 // Goes through the chosen groups until one answers false.
 template <class Each> static bool gfx_each_group(AttribBit groups, Each each) {
@@ -454,8 +447,6 @@ void gfx_init_state() {
     GfxDisable("kDither");
 }
 
-// ---- Deleting
-
 // Whatever level remembers the object as bound remembers the other one from now on.
 template <class Names> static void gfx_forget(uint32_t object, uint32_t replacement, Names names) {
     for (GfxActive &record : gfx->state.active.records) {
@@ -493,7 +484,7 @@ void GfxDeleteVertexArrays(uint32_t count, const uint32_t *vertex_arrays) {
 void GfxDeleteFramebuffer(uint32_t framebuffer) {
     ProfilerZone zone("GfxDeleteFramebuffer");
     gfx_forget(framebuffer, 0, [](GfxActive &record) {
-        return std::array{&record.framebuffers[0], &record.framebuffers[1]};
+        return std::array{&record.framebuffers.draw, &record.framebuffers.read};
     });
     glDeleteFramebuffers(1, &framebuffer);
 }

@@ -7,26 +7,42 @@
 
 #include "objs/gfx/tuvo_gfxenum.h"
 #include "objs/math/tuvo_types.h"
-#include "objs/math/tuvo_vector.h"
 
-#include <array>
+#include <bit>
 #include <vector>
 
-// Two values that are set as one or apart: for colours and for alpha, or for front and back faces. A request
-// that is made in another way than the last always reaches GL.
+// Two values that are set as one or apart: for colours and for alpha, or for front and back faces. Each knows
+// how it was asked for, and asking in another way always reaches GL.
 template <class T> struct GfxPair {
-    std::array<T, 2> value;
-    std::array<int8_t, 2> asked; // how the values came: as one, apart, or for which CullFaceMode
+    static constexpr int32_t kAsOne = -1, kApart = 0; // otherwise the CullFaceMode that the value came with
+    struct Part {
+        T value;
+        int32_t asked;
+        bool operator==(const Part &) const = default;
+    };
+    Part first, second;
 
-    static constexpr int8_t kAsOne = -1, kApart = 0;
-    GfxPair(T both = {}) : value{both, both}, asked{kAsOne, kAsOne} {}
-    GfxPair(T first, T second) : value{first, second}, asked{kApart, kApart} {}
+    GfxPair(T both = {}) : first{both, kAsOne}, second{both, kAsOne} {}
+    GfxPair(T one, T other) : first{one, kApart}, second{other, kApart} {}
     bool operator==(const GfxPair &) const = default;
 };
 
 // Colours compare bit by bit, so that -0 isn't 0 and NaN is itself.
 struct GfxColor : vec4 {
-    bool operator==(const GfxColor &other) const { return EqualBits<vec4>(*this, other); }
+    bool operator==(const GfxColor &other) const {
+        auto same = [](float a, float b) { return std::bit_cast<uint32_t>(a) == std::bit_cast<uint32_t>(b); };
+        return same(x, other.x) && same(y, other.y) && same(z, other.z) && same(w, other.w);
+    }
+};
+
+struct GfxColorFlags {
+    bool red = true, green = true, blue = true, alpha = true;
+    bool operator==(const GfxColorFlags &) const = default;
+};
+
+struct GfxFramebuffers {
+    uint32_t draw = 0, read = 0;
+    bool operator==(const GfxFramebuffers &) const = default;
 };
 
 // What belongs to a vertex array object: binding another one changes all of it.
@@ -42,8 +58,8 @@ inline constexpr uint32_t kGfxUnknown = ~0u; // an object of which it isn't know
 struct GfxActive {
     uint32_t enabled = 0; // EnableCap bits
     uint32_t program = 0;
-    std::array<uint32_t, 2> framebuffers = {}; // for drawing and for reading
-    GfxVertexInput input;                      // of the default vertex array, bound or not
+    GfxFramebuffers framebuffers;
+    GfxVertexInput input; // of the default vertex array, bound or not
     uint32_t vertex_array = 0;
     uint32_t array_buffer = 0;
     uint32_t texture_buffer = 0;
@@ -52,7 +68,7 @@ struct GfxActive {
 
 struct GfxCurrent {
     GfxColor clear_color;
-    std::array<bool, 4> color_mask = {true, true, true, true};
+    GfxColorFlags color_mask;
     float line_width = 0; // as asked for; 0 until a script asks
     float point_size = 0; // for shaders; GL isn't told
     quad viewport;        // both as asked for: GfxGetViewport and GfxGetScissor give them within the limits

@@ -21,8 +21,7 @@ extern "C" {
 
 std::string lvm_state_text(lua_State *L) {
     char text[32];
-    int length = snprintf(text, sizeof text, "(0x%p)", static_cast<void *>(L));
-    for (int i = 0; i < length; ++i) text[i] = char(tolower(text[i]));
+    snprintf(text, sizeof text, "(0x%zx)", size_t(L));
     return text;
 }
 
