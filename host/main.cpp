@@ -13,11 +13,11 @@
 static HostInput input;
 
 static void host_frame(GLFWwindow *window) {
-    GfxPushAttribs("fAllBits");
+    GfxFrameBegin();
     AppTick(0);
     AppUpdate();
     AppDraw();
-    GfxPopAttribs("fAllBits");
+    GfxFrameEnd();
     glfwSwapBuffers(window);
 }
 
