@@ -126,3 +126,13 @@ TEST_F(GfxScriptTest, ReadsWhatItCleared) {
     app_run.state = kStop; // a transparent colour clears only while the project plays
     expect({{"Gfx:ClearColor(Vec4:Set(1, 0, 0, 0)) Gfx:Clear(1) return Gfx:ReadPixels(5, 5).y", "255"}});
 }
+
+TEST_F(GfxScriptTest, ValuesOutliveTheState) {
+    script.run("config, backbuffer = Gfx.config, Gfx.config.backbuffer return");
+    GfxExit();
+    expect({
+        {"userdata_type(Gfx) .. userdata_type(config) .. userdata_type(backbuffer)", "nilnilnil"},
+        {"TUVO.Gfx", "nil"},
+        {"backbuffer.width", "nil"},
+    });
+}
