@@ -2,6 +2,7 @@
 // worst that can happen to GL between two frames.
 #pragma once
 
+#include "objs/app/tuvo_log.h"
 #include "objs/gfx/tuvo_gfx.h"
 #include "tests/window.h"
 
@@ -14,6 +15,7 @@ struct GfxTest : testing::Test {
     GfxTest() { GfxInit(); }
     ~GfxTest() override {
         GfxExit();
+        LogFree();
         glfwDestroyWindow(window);
     }
     GLFWwindow *window = OpenWindow();
