@@ -32,15 +32,16 @@ bool lib_is_inside(const std::string &path) {
     return !path.empty();
 }
 
-static bool write_file(const Asset &asset, const void *record) {
+static bool write_file(const Asset &asset, void *record) {
     ScratchStream stream;
     LuaText text = {&stream, {}};
     std::string file = AssetFileName(asset);
     UtilsMakeDir(file, false);
     lib->part_lost = false;
     kind_of(asset).write(record, &text);
-    if (stream.size && lib->flags & kLibPrecompile) LvmCompile(stream.data, file.c_str(), true, &stream);
-    if (stream.size && !lib->part_lost && StreamStore(stream, file.c_str())) return true;
+    bool is_complete = stream.size && text.complete;
+    if (is_complete && lib->flags & kLibPrecompile) LvmCompile(stream.data, file.c_str(), true, &stream);
+    if (is_complete && !lib->part_lost && StreamStore(stream, file.c_str())) return true;
     report(file, kNotWritten);
     return false;
 }
