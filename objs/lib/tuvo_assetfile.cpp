@@ -1,6 +1,7 @@
 #include "objs/lib/tuvo_assetfile.h"
 
 #include "objs/app/tuvo_log.h"
+#include "objs/lib/tuvo_sidedata.h"
 #include "objs/lvm/tuvo_lvm.h"
 
 #include <algorithm>
@@ -93,7 +94,7 @@ uint32_t AssetDuplicate(Asset *asset) {
     lib_load_asset(asset);
     if (!asset->object || !kind_of(*asset).write || !is_whole(*asset)) return 0;
     for (const char *const *part = kind_of(*asset).parts; *part; ++part) {
-        LibLoad(AssetPartFileName(*asset, *part).c_str());
+        SideDataLoad(*asset, *part);
     }
 
     std::string text = free_name(asset->name, asset->type) + '@' + std::to_string(UtilsNewUid());
