@@ -37,7 +37,7 @@ TEST_F(SideDataTest, LeavesMemoryOnlyWhenItCanComeBack) {
 
     SideDataSet(&block, "edited");
     SideDataRelease(&block);
-    SideDataLoad(*asset, "texmap");
+    SideDataLoad(asset, "texmap");
     EXPECT_EQ(content(), "edited");
     EXPECT_TRUE(SideDataReload(&block, asset, "texmap"));
     EXPECT_EQ(content(), "stored");

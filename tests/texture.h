@@ -8,10 +8,10 @@
 // The window comes first and goes last: records delete their OpenGL objects.
 struct TextureWindow {
     TextureWindow() {
-        LogInit();
         testing::internal::CaptureStderr();
         GfxInit();
         testing::internal::GetCapturedStderr();
+        LogFree();
     }
     ~TextureWindow() {
         GfxExit();

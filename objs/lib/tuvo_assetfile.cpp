@@ -94,7 +94,7 @@ uint32_t AssetDuplicate(Asset *asset) {
     lib_load_asset(asset);
     if (!asset->object || !kind_of(*asset).write || !is_whole(*asset)) return 0;
     for (const char *const *part = kind_of(*asset).parts; *part; ++part) {
-        SideDataLoad(*asset, *part);
+        SideDataLoad(asset, *part);
     }
 
     std::string text = free_name(asset->name, asset->type) + '@' + std::to_string(UtilsNewUid());

@@ -42,20 +42,26 @@ bool SideDataSet(SideData *block, std::string_view bytes) {
     return true;
 }
 
-void SideDataLoad(const Asset &asset, const char *part) {
+void SideDataLoad(Asset *asset, const char *part) {
+    // The file is a script like any other: it may ask for the record to be freed.
     struct Running {
+        Asset *asset;
         bool outer = std::exchange(side_file_runs, true);
-        ~Running() { side_file_runs = outer; }
-    } running;
-    LibLoad(AssetPartFileName(asset, part).c_str());
+        explicit Running(Asset *used) : asset(used) { ++asset->links; }
+        ~Running() {
+            side_file_runs = outer;
+            --asset->links;
+        }
+    } running(asset);
+    LibLoad(AssetPartFileName(*asset, part).c_str());
 }
 
-bool SideDataNeed(SideData *block, const Asset *asset, const char *part) {
-    if (!block->data && asset) SideDataLoad(*asset, part);
+bool SideDataNeed(SideData *block, Asset *asset, const char *part) {
+    if (!block->data && asset) SideDataLoad(asset, part);
     return block->data;
 }
 
-bool SideDataReload(SideData *block, const Asset *asset, const char *part) {
+bool SideDataReload(SideData *block, Asset *asset, const char *part) {
     // An error in the side file may pass through here.
     struct Kept {
         SideData *block, before = std::move(*block);

@@ -26,10 +26,10 @@ bool SideDataResize(SideData *block, uint64_t size);
 bool SideDataSet(SideData *block, std::string_view bytes);
 
 // Runs the asset's side file when the data isn't in memory. False when there is none to be had.
-bool SideDataNeed(SideData *block, const Asset *asset, const char *part);
+bool SideDataNeed(SideData *block, Asset *asset, const char *part);
 // Puts what is stored in the place of changes. False, with the changes kept, when nothing is stored.
-bool SideDataReload(SideData *block, const Asset *asset, const char *part);
-void SideDataLoad(const Asset &asset, const char *part); // for all blocks that the side file fills
+bool SideDataReload(SideData *block, Asset *asset, const char *part);
+void SideDataLoad(Asset *asset, const char *part); // for all blocks that the side file fills
 
 void SideDataRelease(SideData *block); // from memory, unless that would lose a change
 void SideDataFree(SideData *block);    // with its changes

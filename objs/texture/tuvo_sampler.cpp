@@ -193,7 +193,10 @@ static void sampler_upload_ktx(Sampler *sampler, Texture *texture, GLenum target
     sampler->format = ktx.format;
     sampler->type = ktx.type;
     sampler_select_format(sampler, texmap, target);
-    if (ktx.levels.size() > 1) {
+    // Of compressed images OpenGL makes mipmaps for the S3TC formats at most.
+    bool is_s3tc = ktx.internal_format >= GL_COMPRESSED_RGB_S3TC_DXT1_EXT &&
+                   ktx.internal_format <= GL_COMPRESSED_RGBA_S3TC_DXT5_EXT;
+    if (ktx.levels.size() > 1 || (!ktx.type && !is_s3tc)) {
         sampler->mip_level = int32_t(ktx.levels.size());
         sampler->max_level = sampler->mip_level - 1;
     }
@@ -334,7 +337,8 @@ void SamplerUpdate(Sampler *sampler) {
 
     if (!supply_mipmaps(*sampler)) GfxCall("GfxGenerateMipmap", glGenerateMipmap, sampler->target);
     set_parameter(*sampler, GL_TEXTURE_BASE_LEVEL, sampler->base_level);
-    set_parameter(*sampler, GL_TEXTURE_MAX_LEVEL, sampler->max_level ? sampler->max_level : 1000);
+    bool is_limited = sampler->max_level || sampler->mip_level == 1;
+    set_parameter(*sampler, GL_TEXTURE_MAX_LEVEL, is_limited ? sampler->max_level : 1000);
     set_anisotropy(*sampler, sampler->anisotropy);
 }
 
