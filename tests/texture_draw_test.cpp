@@ -109,7 +109,9 @@ TEST_F(TextureDrawTest, MipmapsAreMadeOrSupplied) {
         "tex:AddMipmap() tex:AddMipmap() "
         "tex:SetMipmap(0,new(nil,1,2,2,1,0,'AAAA')) tex:SetMipmap(1,new(nil,1,1,1,1,0,'1'))");
     EXPECT_EQ(draw("tex", "textureLod(s,vec2(.5),1)"), "414141ff");
-    EXPECT_EQ(draw("tex", "textureLod(s,vec2(.5),0)"), "616161ff");
+    run("tex.sampler:Update()"); // their pixels have left memory
+    EXPECT_EQ(look(global("tex"), "textureLod(s,vec2(.5),1)"), "414141ff");
+    EXPECT_EQ(look(global("tex"), "textureLod(s,vec2(.5),0)"), "616161ff");
     EXPECT_EQ(parameter(GL_TEXTURE_MAX_LEVEL), 2);
 }
 

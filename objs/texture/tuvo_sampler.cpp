@@ -1,11 +1,11 @@
 #include "objs/app/tuvo_log.h"
 #include "objs/texture/tuvo_ktx.h"
+#include "objs/texture/tuvo_texelformat.h"
 #include "objs/texture/tuvo_texture.h"
 
 #include <algorithm>
 
-// The texture whose asset the sampler belongs to; null for a cubemap and for a texture without an asset.
-static Texture *texture_of(const Sampler &sampler) {
+Texture *SamplerGetTexture(const Sampler &sampler) {
     Asset *asset = sampler.asset;
     return asset && asset->type == AssetType::kTexture ? static_cast<Texture *>(asset->object) : nullptr;
 }
@@ -13,137 +13,6 @@ static Texture *texture_of(const Sampler &sampler) {
 static void bind(const Sampler &sampler) {
     GfxBindTexture(gfx->state.active.now().texture_unit, sampler.target, sampler.texture_id);
 }
-
-// ---- Formats
-
-struct TexelFormat {
-    GLenum format, internal, sized, half, full, srgb;
-};
-
-static constexpr TexelFormat kRed = {GL_RED, GL_RED, GL_R8, GL_R16F, GL_R32F};
-static constexpr TexelFormat kRG = {GL_RG, GL_RG, GL_RG8, GL_RG16F, GL_RG32F};
-static constexpr TexelFormat kRGB = {GL_RGB, GL_RGB, GL_RGB8, GL_RGB16F, GL_RGB32F, GL_SRGB8};
-static constexpr TexelFormat kRGBA = {GL_RGBA, GL_RGBA, GL_RGBA8, GL_RGBA16F, GL_RGBA32F, GL_SRGB8_ALPHA8};
-
-// Contexts before desktop OpenGL 3.3 have no swizzles to show one channel as grey or as alpha.
-static constexpr TexelFormat kAlpha = {GL_ALPHA, GL_ALPHA, GL_ALPHA, GL_ALPHA16F_ARB, GL_ALPHA32F_ARB};
-static constexpr TexelFormat kLuminance = {GL_LUMINANCE, GL_LUMINANCE, GL_LUMINANCE, GL_LUMINANCE16F_ARB,
-                                           GL_LUMINANCE32F_ARB};
-static constexpr TexelFormat kLuminanceAlpha = {GL_LUMINANCE_ALPHA, GL_LUMINANCE_ALPHA, GL_LUMINANCE_ALPHA,
-                                                GL_LUMINANCE_ALPHA16F_ARB, GL_LUMINANCE_ALPHA32F_ARB};
-
-static const TexelFormat &find_format(const Texmap &texmap) {
-    switch (texmap.byte) {
-    case 1:
-        return gfx->core ? kRed : texmap.options & fLuminanceToAlpha ? kAlpha : kLuminance;
-    case 2:
-        return gfx->core ? kRG : kLuminanceAlpha;
-    case 4:
-        return kRGBA;
-    default:
-        return kRGB;
-    }
-}
-
-static GLenum packed_type(const Texmap &texmap) {
-    if (!(texmap.options & f16bits) || texmap.byte < 3 || texmap.byte > 4) return GL_UNSIGNED_BYTE;
-    if (texmap.byte == 3) return GL_UNSIGNED_SHORT_5_6_5;
-    return texmap.options & fUse5551 ? GL_UNSIGNED_SHORT_5_5_5_1 : GL_UNSIGNED_SHORT_4_4_4_4;
-}
-
-// Shaders read storage and buffer textures as they are.
-static bool is_raw(const Sampler &sampler) {
-    const Texture *owner = texture_of(sampler);
-    return owner && (owner->type == TextureType::kStorage || TextureIsBuffer(*owner));
-}
-
-static void select_color_format(Sampler *sampler, const Texmap &texmap) {
-    const Texture *owner = texture_of(*sampler);
-    bool is_narrow = texmap.byte == 1 || texmap.byte == 2;
-    bool is_sized = is_raw(*sampler) && (gfx->core || !is_narrow);
-    bool is_float = texmap.options & fFloat;
-    bool half = is_float && texmap.options & f16bits && gfx->half_float_textures;
-    if (!is_narrow && owner && TextureIsBuffer(*owner)) half = false; // these hold whole floats
-    bool full = is_float && (is_sized || gfx->float_textures);
-
-    const TexelFormat &format = find_format(texmap);
-    sampler->format = format.format;
-    sampler->type = half || full ? GL_FLOAT : is_sized ? GL_UNSIGNED_BYTE : packed_type(texmap);
-    if (half) {
-        sampler->internal_format = format.half;
-    } else if (full) {
-        sampler->internal_format = format.full;
-    } else if (is_sized) {
-        sampler->internal_format = format.sized;
-    } else {
-        bool is_srgb = texmap.options & kTexmapSRGB && gfx->srgb && format.srgb;
-        sampler->internal_format = is_srgb ? format.srgb : format.internal;
-    }
-}
-
-static void select_depth_format(Sampler *sampler, const Texmap &texmap) {
-    bool is_short = texmap.options & f16bits, is_float = texmap.options & fFloat;
-    sampler->format = GL_DEPTH_COMPONENT;
-    sampler->internal_format = is_short   ? GL_DEPTH_COMPONENT16
-                               : is_float ? GL_DEPTH_COMPONENT32F
-                                          : GL_DEPTH_COMPONENT24;
-    sampler->type = is_float ? GL_FLOAT : is_short ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT;
-}
-
-// How many channels are shown as grey and, with two, alpha; 0 for colours.
-static int grey_channels(const Sampler &sampler, const Texmap &texmap) {
-    switch (texmap.byte) {
-    case 1:
-    case 2:
-        return gfx->core && !is_raw(sampler) ? texmap.byte : 0;
-    case kTexmapDepth:
-        return 1;
-    case kTexmapDepthStencil:
-        return 2;
-    case kTexmapStored:
-        return sampler.internal_format == GL_COMPRESSED_R11_EAC    ? 1
-               : sampler.internal_format == GL_COMPRESSED_RG11_EAC ? 2
-                                                                   : 0;
-    default:
-        return 0;
-    }
-}
-
-static void swizzle(const Sampler &sampler, const Texmap &texmap, GLenum target) {
-    int channels = grey_channels(sampler, texmap);
-    if (!channels || target == GL_TEXTURE_BUFFER || gfx->es_code == GfxCode("ES20")) return;
-    bool is_alpha = channels == 1 && texmap.options & fLuminanceToAlpha && texmap.byte != kTexmapDepth;
-    GLint grey = is_alpha ? GL_ZERO : GL_RED;
-    GLint alpha = is_alpha ? GL_RED : channels == 2 ? GL_GREEN : GL_ONE;
-    const GLint sources[] = {grey, grey, grey, alpha};
-    for (GLenum i = 0; i < 4; ++i) {
-        GfxCall("GfxTexParameteri", glTexParameteri, target, GL_TEXTURE_SWIZZLE_R + i, sources[i]);
-    }
-}
-
-// The texture is bound to the target. A stored file has brought its format along.
-static void sampler_select_format(Sampler *sampler, const Texmap &texmap, GLenum target) {
-    if (texmap.byte == kTexmapDepth) {
-        select_depth_format(sampler, texmap);
-    } else if (texmap.byte == kTexmapDepthStencil) {
-        sampler->internal_format = GL_DEPTH24_STENCIL8;
-        sampler->format = GL_DEPTH_STENCIL;
-        sampler->type = GL_UNSIGNED_INT_24_8;
-    } else if (texmap.byte != kTexmapStored) {
-        select_color_format(sampler, texmap);
-    }
-    swizzle(*sampler, texmap, target);
-}
-
-// Storage that never changes its format needs one with a size.
-static GLenum sized_format(GLenum internal_format) {
-    for (const TexelFormat &format : {kRed, kRG, kRGB, kRGBA}) {
-        if (format.internal == internal_format) return format.sized;
-    }
-    return internal_format;
-}
-
-// ---- Images
 
 static bool has_layers(GLenum target) { return target == GL_TEXTURE_3D || target == GL_TEXTURE_2D_ARRAY; }
 
@@ -196,10 +65,9 @@ static void sampler_upload_ktx(Sampler *sampler, Texture *texture, GLenum target
     // Of compressed images OpenGL makes mipmaps for the S3TC formats at most.
     bool is_s3tc = ktx.internal_format >= GL_COMPRESSED_RGB_S3TC_DXT1_EXT &&
                    ktx.internal_format <= GL_COMPRESSED_RGBA_S3TC_DXT5_EXT;
-    if (ktx.levels.size() > 1 || (!ktx.type && !is_s3tc)) {
-        sampler->mip_level = int32_t(ktx.levels.size());
-        sampler->max_level = sampler->mip_level - 1;
-    }
+    bool has_all_levels = ktx.levels.size() > 1 || (!ktx.type && !is_s3tc);
+    sampler->mip_level = has_all_levels ? int32_t(ktx.levels.size()) : 0;
+    if (has_all_levels) sampler->max_level = sampler->mip_level - 1;
     for (const ImageLevel &level : ktx.levels) {
         (ktx.type ? upload_level : upload_compressed_level)(*sampler, target, first_level++, level);
     }
@@ -219,12 +87,10 @@ static void upload(Sampler *sampler, Texture *texture, GLenum target, int level)
     upload_level(*sampler, target, level, image);
 }
 
-// ---- Making and deleting
-
 static void gen_storage(Sampler *sampler, const Texmap &texmap) {
     sampler_select_format(sampler, texmap, sampler->target);
-    GfxCall("GfxTexStorage2D", glTexStorage2D, sampler->target, 1, sized_format(sampler->internal_format),
-            texmap.width, texmap.height);
+    GfxCall("GfxTexStorage2D", glTexStorage2D, sampler->target, 1,
+            sampler_sized_format(sampler->internal_format), texmap.width, texmap.height);
     sampler->filter_min = std::clamp(sampler->filter_min, 0, 1); // there is one level
 }
 
@@ -232,12 +98,13 @@ static void gen_multisample(Sampler *sampler, Texmap *texmap) {
     sampler_select_format(sampler, *texmap, sampler->target);
     if (!texmap->samples) texmap->samples = 4;
     GfxCall("GfxTexImage2DMultisample", glTexStorage2DMultisample, sampler->target, texmap->samples,
-            sized_format(sampler->internal_format), texmap->width, texmap->height, GLboolean(GL_TRUE));
+            sampler_sized_format(sampler->internal_format), texmap->width, texmap->height,
+            GLboolean(GL_TRUE));
 }
 
 static void gen_buffer(Sampler *sampler, const Texture &texture) {
     sampler_select_format(sampler, texture.texmap, sampler->target);
-    GfxCall("GfxTexBuffer", glTexBuffer, sampler->target, sized_format(sampler->internal_format),
+    GfxCall("GfxTexBuffer", glTexBuffer, sampler->target, sampler_sized_format(sampler->internal_format),
             texture.buffer_id);
 }
 
@@ -288,8 +155,6 @@ void SamplerDeleteId(Sampler *sampler) {
     sampler->texture_id = 0;
 }
 
-// ---- Sampling
-
 template <const auto &Members> static GLint choose(int32_t value) {
     GLenum chosen = GfxNumber<Members>(value).gl();
     return GLint(chosen ? chosen : Members[0].gl);
@@ -305,21 +170,30 @@ static void set_anisotropy(const Sampler &sampler, int32_t anisotropy) {
             float(std::clamp(anisotropy, 1, gfx->max_anisotropy)));
 }
 
+static bool has_level(GLenum target, int level) {
+    GLint width = 0;
+    glGetTexLevelParameteriv(target, level, GL_TEXTURE_WIDTH, &width);
+    return width;
+}
+
 // Uploads the levels that are textures of their own, and gives how many levels there are below the first.
 static int32_t supply_mipmaps(const Sampler &sampler) {
     int32_t supplied = sampler.mip_level;
-    Texture *texture = texture_of(sampler);
-    if (!texture) return supplied;
-    for (size_t i = 0; i < texture->mipmaps.size(); ++i) {
-        AssetUse<Texture> mipmap = texture->mipmaps[i]; // a side file runs here
+    AssetUse<Texture> texture, mipmap; // side files run here
+    texture = SamplerGetTexture(sampler);
+    for (size_t i = 0; texture && i < texture->mipmaps.size(); ++i) {
+        int level = int(i) + 1;
+        mipmap = texture->mipmaps[i];
         if (!mipmap) continue;
-        texture_need_pixels(mipmap);
+        bool is_there = texture_need_pixels(mipmap);
         bind(sampler);
-        upload(&mipmap->sampler, mipmap, sampler.target, int(i) + 1);
-        texture_release_pixels(mipmap);
+        if (is_there || !has_level(sampler.target, level)) {
+            upload(&mipmap->sampler, mipmap, sampler.target, level);
+            texture_release_pixels(mipmap);
+        }
         ++supplied;
     }
-    return texture->texmap.byte == kTexmapStored ? sampler.mip_level : supplied;
+    return texture && texture->texmap.byte == kTexmapStored ? sampler.mip_level : supplied;
 }
 
 void SamplerUpdate(Sampler *sampler) {
@@ -343,7 +217,7 @@ void SamplerUpdate(Sampler *sampler) {
 }
 
 bool SamplerReload(Sampler *sampler) {
-    if (Texture *texture = texture_of(*sampler)) texture_reload_pixels(texture);
+    if (Texture *texture = SamplerGetTexture(*sampler)) texture_reload_pixels(texture);
     return sampler->asset && sampler->asset->object;
 }
 

@@ -37,6 +37,9 @@ struct Sampler {
     int32_t anisotropy = 0;
 };
 
+// The texture whose sampler it is; null for a cubemap's, and for that of a texture without an asset.
+Texture *SamplerGetTexture(const Sampler &sampler);
+
 // Make the OpenGL texture from the texture's image, whose pixels leave memory afterwards unless they are to
 // stay. None is made from pixels that no longer fit the layout.
 void SamplerGenTexture2D(Sampler *sampler, Texture *texture);

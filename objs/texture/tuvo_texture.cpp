@@ -29,8 +29,6 @@ Texture *TextureFree(Texture *texture) {
     return nullptr;
 }
 
-// ---- Pixels
-
 // Of other kinds the pixels are made or drawn as the game runs.
 static bool has_side_file(const Texture &texture) {
     return texture.type == TextureType::kImage || texture.type == TextureType::kFont ||
@@ -52,8 +50,6 @@ void texture_release_pixels(Texture *texture) {
     bool to_be_saved = texture->asset && has_side_file(*texture) && !(texmap.options & fNoSave);
     if (!to_be_saved || !texmap.pixels.changed) TexmapClear(&texmap);
 }
-
-// ---- OpenGL
 
 static void fill_buffer(Texture *texture) {
     std::span<const uint8_t> texels = TexmapGetTexels(texture->texmap);
@@ -91,8 +87,6 @@ bool TextureSetUsage(Texture *texture, UsageType usage) {
     texture->usage = may_be_buffer ? usage : UsageType::kExternal;
     return may_be_buffer;
 }
-
-// ---- Mipmaps
 
 uint8_t TextureAddMipmap(Texture *texture) {
     size_t index = texture->mipmaps.size();
@@ -143,8 +137,6 @@ bool TextureSwapMipmaps(Texture *texture, uint8_t a, uint8_t b) {
     std::swap(texture->mipmaps[a], texture->mipmaps[b]);
     return true;
 }
-
-// ---- Saving
 
 static void write_mipmaps(const Texture &texture, LuaText *text) {
     for (size_t i = 0; i < texture.mipmaps.size(); ++i) {
