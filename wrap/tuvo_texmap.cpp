@@ -13,15 +13,13 @@ static ScriptMember layout(ScriptMember row) {
     return row.records(ScriptMember::kNever);
 }
 
-// The channels of the first layer.
-template <class Channel> static std::span<const Channel> TexmapChannels(Texmap *texmap) {
-    int32_t format = sizeof(Channel) == sizeof(float) ? fFloat : 0;
-    size_t count = size_t(texmap->width) * texmap->height * texmap->byte;
-    if (!texmap->pixels.data || texmap->byte < 1 || texmap->byte > 4 ||
-        (texmap->options & (fFloat | f16bits)) != format || count * sizeof(Channel) > texmap->pixels.size) {
+template <class Channel> static std::span<Channel> TexmapGetArray(Texmap *texmap) {
+    int32_t format = std::is_same_v<Channel, float> ? fFloat : 0;
+    std::span<Channel> channels = TexmapGetLayer<Channel>(*texmap);
+    if ((texmap->options & (fFloat | f16bits)) != format || channels.empty()) {
         ScriptRaise("Invalid source array.");
     }
-    return {reinterpret_cast<const Channel *>(texmap->pixels.data), count};
+    return channels;
 }
 
 static const ScriptMember kTexmap[] = {
@@ -31,8 +29,8 @@ static const ScriptMember kTexmap[] = {
     layout(number("byte", &Texmap::byte)),
     layout(number("samples", &Texmap::samples)),
     layout(flags("options", &Texmap::options)),
-    property("byte_array", TexmapChannels<uint8_t>),
-    property("float_array", TexmapChannels<float>),
+    property("byte_array", TexmapGetArray<uint8_t>),
+    property("float_array", TexmapGetArray<float>),
     method("To16Bits", TexmapTo16Bits),
     method("Generate", TexmapGenerate),
     method("Resize", TexmapResize),

@@ -14,21 +14,20 @@ template <class Write> static bool save(const char *path, Write write) {
     return path && write(+append, &file) && StreamStore(file, path);
 }
 
-// The channels of a layer when it has one to four and all are there. The writers count in 32 bits, and need
-// up to twice as many for what they write.
-static uint32_t channel_count(const Texmap &texmap, size_t channel_size) {
-    uint64_t count = uint64_t(texmap.width) * texmap.height * texmap.byte;
-    bool is_there = texmap.pixels.data && count * channel_size <= texmap.pixels.size;
-    return is_there && texmap.byte <= 4 && texmap.depth <= 1 && count <= 1u << 29 ? uint32_t(count) : 0;
+// The writers count in 32 bits, and need up to twice as many for what they write.
+template <class Channel> static std::span<Channel> get_picture(const Texmap &texmap) {
+    std::span<Channel> channels = TexmapGetLayer<Channel>(texmap);
+    return texmap.depth <= 1 && channels.size() <= 1u << 29 ? channels : std::span<Channel>();
 }
 
 using WriteBytes = int(stbi_write_func *append, void *file, int width, int height, int channels,
                        const void *pixels);
 
 static bool save_bytes(const Texmap &texmap, const char *path, WriteBytes write) {
-    if (texmap.options & (f16bits | fFloat) || !channel_count(texmap, 1)) return false;
+    std::span<uint8_t> picture = get_picture<uint8_t>(texmap);
+    if (texmap.options & (f16bits | fFloat) || picture.empty()) return false;
     return save(path, [&](stbi_write_func *append, Stream *file) {
-        return write(append, file, texmap.width, texmap.height, texmap.byte, texmap.pixels.data);
+        return write(append, file, texmap.width, texmap.height, texmap.byte, picture.data());
     });
 }
 
@@ -49,14 +48,16 @@ bool TexmapSaveBMP(const Texmap &texmap, const char *path) {
 }
 
 bool TexmapSaveHDR(const Texmap &texmap, const char *path) {
-    bool is_float = texmap.options & fFloat;
-    uint32_t count = channel_count(texmap, is_float ? sizeof(float) : 1);
-    if (!count) return false;
-    std::vector<float> converted;
-    for (uint32_t i = 0; !is_float && i < count; ++i) converted.push_back(float(texmap.pixels.data[i]) / 255);
-    auto *channels = is_float ? reinterpret_cast<float *>(texmap.pixels.data) : converted.data();
-    return save(path, [&](stbi_write_func *append, Stream *file) {
-        return stbi_write_hdr_to_func(append, file, texmap.width, texmap.height, texmap.byte, channels);
+    std::span<float> picture;
+    std::vector<float> fractions;
+    if (texmap.options & fFloat) {
+        picture = get_picture<float>(texmap);
+    } else {
+        for (uint8_t byte : get_picture<uint8_t>(texmap)) fractions.push_back(float(byte) / 255);
+        picture = fractions;
+    }
+    return !picture.empty() && save(path, [&](stbi_write_func *append, Stream *file) {
+        return stbi_write_hdr_to_func(append, file, texmap.width, texmap.height, texmap.byte, picture.data());
     });
 }
 

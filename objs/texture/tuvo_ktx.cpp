@@ -43,12 +43,12 @@ const char *KtxRead(std::span<const uint8_t> file, KtxFile *ktx) {
     KtxHeader header;
     if (!take(&file, kIdentifier, &skipped) || !read(&file, &header) ||
         !take(&file, header.text_size, &skipped)) {
-        return "it is too short";
+        return "its KTX file is too short";
     }
     uint32_t width = header.width, height = header.height;
     uint32_t depth = std::max({header.depth, header.layers, 1u});
     if (std::max({width, height, depth}) > UINT16_MAX || !width || !height || header.levels > 32) {
-        return "it states a size that no image has";
+        return "its KTX file states a size that no image has";
     }
 
     bool is_compressed = UtilsIsCompressed(header.internal_format);
@@ -57,7 +57,7 @@ const char *KtxRead(std::span<const uint8_t> file, KtxFile *ktx) {
         ImageLevel level = {width, height, depth, 1, {}};
         uint32_t size;
         if (!read(&file, &size) || !take(&file, size, &level.texels) || !find_alignment(*ktx, &level)) {
-            return "a part of the image is missing";
+            return "its KTX file lacks a part of the image";
         }
         ktx->levels.push_back(level);
         width = std::max(width / 2, 1u);

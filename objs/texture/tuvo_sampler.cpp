@@ -46,13 +46,16 @@ static void upload_compressed_level(const Sampler &sampler, GLenum target, int l
     ProfilerCount(kCountTextureData, uint32_t(size));
 }
 
+static void report_fault(const Texture &texture, const char *fault) {
+    LogPrint("The image of \"%s\" can't be drawn: %s. Make it anew.\n",
+             texture.asset ? texture.asset->name : "a texture", fault);
+}
+
 static void sampler_upload_ktx(Sampler *sampler, Texture *texture, GLenum target, int first_level) {
     Texmap &texmap = texture->texmap;
     KtxFile ktx;
     if (const char *fault = KtxRead({texmap.pixels.data, texmap.pixels.size}, &ktx)) {
-        LogPrint("The image of \"%s\" can't be drawn: %s. Make its KTX file anew.\n",
-                 texture->asset ? texture->asset->name : "a texture", fault);
-        return;
+        return report_fault(*texture, fault);
     }
     if (ktx.levels.empty()) return;
     texmap.width = uint16_t(ktx.levels[0].width);
@@ -83,7 +86,11 @@ static void upload(Sampler *sampler, Texture *texture, GLenum target, int level)
     ImageLevel image = {texmap.width, texmap.height, texmap.depth, 1, {}};
     uint64_t size = GfxGetTexImageSize(sampler->format, image.width, image.height,
                                        has_layers(target) ? image.depth : 1, sampler->type);
-    if (texmap.pixels.data && size <= texmap.pixels.size) image.texels = {texmap.pixels.data, size};
+    if (texmap.pixels.data && size <= texmap.pixels.size) {
+        image.texels = {texmap.pixels.data, size};
+    } else if (texmap.pixels.data) {
+        report_fault(*texture, "it has fewer pixels than its layout states");
+    }
     upload_level(*sampler, target, level, image);
 }
 

@@ -38,6 +38,15 @@ uint8_t TexmapGetPixelSize(const Texmap &texmap);               // bytes
 uint64_t TexmapGetMemUsage(const Texmap &texmap);               // of the texels that the layout states
 std::span<const uint8_t> TexmapGetTexels(const Texmap &texmap); // empty when not all of them are there
 
+// The channels of the first layer, bytes or floats; empty unless there are one to four a texel, and all of
+// them.
+template <class Channel> std::span<Channel> TexmapGetLayer(const Texmap &texmap) {
+    size_t count = size_t(texmap.width) * texmap.height * texmap.byte;
+    bool is_there = texmap.pixels.data && count * sizeof(Channel) <= texmap.pixels.size;
+    if (!is_there || texmap.byte > 4) return {};
+    return {reinterpret_cast<Channel *>(texmap.pixels.data), count};
+}
+
 void TexmapGenerate(Texmap *texmap, bool clear); // makes the pixels that the layout states
 void TexmapSetData(Texmap *texmap, std::string_view bytes);
 void TexmapClear(Texmap *texmap); // lets go of the pixels, also of changed ones, unless they are to stay
