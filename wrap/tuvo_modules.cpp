@@ -10,8 +10,12 @@ extern const ScriptModule kValuesModule;
 extern const ScriptModule kApplicationModule;
 extern const ScriptModule kAssetModule;
 extern const ScriptModule kBoundsModule;
+extern const ScriptModule kFrameBufferModule;
 extern const ScriptModule kGraphicsModule;
+extern const ScriptModule kSamplerModule;
 extern const ScriptModule kStreamModule;
+extern const ScriptModule kTexmapModule;
+extern const ScriptModule kTextureModule;
 
 std::span<const ScriptModule *const> ScriptModules() {
     static const ScriptModule *const kModules[] = {
@@ -25,6 +29,10 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kGraphicsModule,
         &kAssetModule,
         &kStreamModule,
+        &kSamplerModule,
+        &kTextureModule,
+        &kTexmapModule,
+        &kFrameBufferModule,
         &kBoundsModule,
     };
     return kModules;

@@ -56,6 +56,10 @@ static constexpr TexelBlock kCompressed[] = {
     {GL_COMPRESSED_RGBA_ASTC_12x12_KHR, 12, 12, 16},
 };
 
+bool UtilsIsCompressed(uint32_t format) {
+    return std::ranges::any_of(kCompressed, [&](const TexelBlock &block) { return block.format == format; });
+}
+
 static constexpr struct {
     uint32_t format;
     uint8_t size;

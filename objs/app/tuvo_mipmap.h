@@ -13,6 +13,8 @@ uint16_t UtilsGetNearestPowerOf2(uint16_t value, uint32_t max_texture_size); // 
 
 uint8_t UtilsGetMipmapCount(uint16_t width, uint16_t height, uint8_t kind); // levels below the base
 
+bool UtilsIsCompressed(uint32_t format); // an internal format of GL's
+
 struct MipmapSource {
     uint16_t width = 0, height = 0, depth = 0;
     uint32_t texel_size = 0; // bytes

@@ -112,6 +112,13 @@ struct ScriptConstant {
     int32_t value;
 };
 
+// The constants of a table whose rows begin with a name and a number.
+template <const auto &Rows> inline constexpr auto kScriptConstants = [] {
+    std::array<ScriptConstant, std::size(Rows)> constants{};
+    for (size_t i = 0; i < constants.size(); ++i) constants[i] = {Rows[i].name, Rows[i].value};
+    return constants;
+}();
+
 // An enumeration or a set of flags: a class of constants, "_kState", behind the module variable "State".
 struct ScriptGroup {
     const char *name;
@@ -308,12 +315,14 @@ template <class Where> ScriptMember view(const char *name, Where where, ScriptAc
     ScriptMember row = script_writable<Field *>(script_row(name, where), access);
     row.type = &script_type<Field>;
     row.read = [](const ScriptAccessCall &call) { script_push_part(call, &call.field<Field>()); };
-    row.write = [](const ScriptAccessCall &call, int value_index) {
-        Field *value;
-        if (!ScriptPass<Field *>::take(call.L, value_index, call.options, &value) || !value) return false;
-        call.field<Field>() = Field(*value);
-        return true;
-    };
+    if constexpr (std::is_copy_constructible_v<Field>) { // others are for kReadOnly
+        row.write = [](const ScriptAccessCall &call, int value_index) {
+            Field *value;
+            if (!ScriptPass<Field *>::take(call.L, value_index, call.options, &value) || !value) return false;
+            call.field<Field>() = Field(*value);
+            return true;
+        };
+    }
     return row;
 }
 

@@ -285,10 +285,56 @@ uint32_t GfxCheckFramebufferStatus(const char *file, const char *function, int l
     return status;
 }
 
-uint32_t GfxGetTexImageSize(GLenum format, uint16_t width, uint16_t height, uint16_t depth, GLenum type) {
-    uint32_t channels = format == GL_RGB ? 3 : format == GL_RGBA ? 4 : format == GL_LUMINANCE_ALPHA ? 2 : 1;
-    uint32_t texel = channels;
-    if (type == GL_SHORT || type == GL_UNSIGNED_SHORT) texel = 2;
-    if (type == GL_INT || type == GL_UNSIGNED_INT || type == GL_FLOAT) texel = channels * 4;
-    return texel * width * height * depth;
+static uint32_t channels_of(GLenum format) {
+    switch (format) {
+    case GL_RED:
+    case GL_RED_INTEGER:
+    case GL_ALPHA:
+    case GL_LUMINANCE:
+    case GL_DEPTH_COMPONENT:
+        return 1;
+    case GL_RG:
+    case GL_RG_INTEGER:
+    case GL_LUMINANCE_ALPHA:
+        return 2;
+    case GL_RGB:
+    case GL_RGB_INTEGER:
+    case GL_BGR:
+        return 3;
+    default:
+        return 4; // no format has more
+    }
+}
+
+static uint32_t texel_size(GLenum format, GLenum type) {
+    switch (type) {
+    case GL_BYTE:
+    case GL_UNSIGNED_BYTE:
+        return channels_of(format);
+    case GL_SHORT:
+    case GL_UNSIGNED_SHORT:
+    case GL_HALF_FLOAT:
+        return channels_of(format) * 2;
+    case GL_INT:
+    case GL_UNSIGNED_INT:
+    case GL_FLOAT:
+        return channels_of(format) * 4;
+    case GL_UNSIGNED_SHORT_5_6_5:
+    case GL_UNSIGNED_SHORT_4_4_4_4:
+    case GL_UNSIGNED_SHORT_5_5_5_1:
+        return 2;
+    case GL_UNSIGNED_INT_8_8_8_8:
+    case GL_UNSIGNED_INT_8_8_8_8_REV:
+    case GL_UNSIGNED_INT_2_10_10_10_REV:
+    case GL_UNSIGNED_INT_10F_11F_11F_REV:
+    case GL_UNSIGNED_INT_5_9_9_9_REV:
+    case GL_UNSIGNED_INT_24_8:
+        return 4;
+    default:
+        return 0;
+    }
+}
+
+uint64_t GfxGetTexImageSize(GLenum format, uint32_t width, uint32_t height, uint32_t depth, GLenum type) {
+    return uint64_t(texel_size(format, type)) * width * height * depth;
 }

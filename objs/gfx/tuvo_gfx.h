@@ -128,8 +128,8 @@ void GfxDrawBuffer(GLenum buffer);
 // caller's place.
 uint32_t GfxCheckFramebufferStatus(const char *file = __builtin_FILE(),
                                    const char *function = __builtin_FUNCTION(), int line = __builtin_LINE());
-// Bytes of an image, for the profiler.
-uint32_t GfxGetTexImageSize(GLenum format, uint16_t width, uint16_t height, uint16_t depth, GLenum type);
+// The bytes that GL reads for an image whose rows follow each other without gaps; 0 for an unknown type.
+uint64_t GfxGetTexImageSize(GLenum format, uint32_t width, uint32_t height, uint32_t depth, GLenum type);
 
 int32_t gfx_read(GLenum what, int index = 0);
 bool GfxHasExtension(const char *name); // also when it is only a part of a longer name

@@ -96,8 +96,8 @@ struct AssetKind {
     const char *parts[8] = {}; // side files with its binary data, up to the first null
 
     // Null until the module that owns the kind fills them.
-    void (*free)(void *record) = nullptr; // refuses while the entry is in use or loading
-    void (*write)(const void *record, LuaText *text) = nullptr;
+    void (*free)(void *record) = nullptr;                     // refuses while the entry is in use or loading
+    void (*write)(void *record, LuaText *text) = nullptr;     // may let go of what it has saved
     void (*rename)(void *record, const char *name) = nullptr; // where records keep names made from their own
 };
 
@@ -114,9 +114,7 @@ bool AssetFillKind(AssetType type = asset_type<Record>) {
     static_assert(offsetof(Record, asset) == 0);
     AssetKind &kind = asset_kinds[AssetKindIndex(type)];
     kind.free = [](void *record) { Free(static_cast<Record *>(record)); };
-    kind.write = [](const void *record, LuaText *text) {
-        WriteLua(static_cast<const Record *>(record), text);
-    };
+    kind.write = [](void *record, LuaText *text) { WriteLua(static_cast<Record *>(record), text); };
     if constexpr (Rename != nullptr) {
         kind.rename = [](void *record, const char *name) { Rename(static_cast<Record *>(record), name); };
     }

@@ -1,6 +1,7 @@
 #include "objs/lib/tuvo_assetfile.h"
 
 #include "objs/app/tuvo_log.h"
+#include "objs/lib/tuvo_sidedata.h"
 #include "objs/lvm/tuvo_lvm.h"
 
 #include <algorithm>
@@ -32,15 +33,16 @@ bool lib_is_inside(const std::string &path) {
     return !path.empty();
 }
 
-static bool write_file(const Asset &asset, const void *record) {
+static bool write_file(const Asset &asset, void *record) {
     ScratchStream stream;
     LuaText text = {&stream, {}};
     std::string file = AssetFileName(asset);
     UtilsMakeDir(file, false);
     lib->part_lost = false;
     kind_of(asset).write(record, &text);
-    if (stream.size && lib->flags & kLibPrecompile) LvmCompile(stream.data, file.c_str(), true, &stream);
-    if (stream.size && !lib->part_lost && StreamStore(stream, file.c_str())) return true;
+    bool is_complete = stream.size && text.complete;
+    if (is_complete && lib->flags & kLibPrecompile) LvmCompile(stream.data, file.c_str(), true, &stream);
+    if (is_complete && !lib->part_lost && StreamStore(stream, file.c_str())) return true;
     report(file, kNotWritten);
     return false;
 }
@@ -92,7 +94,7 @@ uint32_t AssetDuplicate(Asset *asset) {
     lib_load_asset(asset);
     if (!asset->object || !kind_of(*asset).write || !is_whole(*asset)) return 0;
     for (const char *const *part = kind_of(*asset).parts; *part; ++part) {
-        LibLoad(AssetPartFileName(*asset, *part).c_str());
+        SideDataLoad(asset, *part);
     }
 
     std::string text = free_name(asset->name, asset->type) + '@' + std::to_string(UtilsNewUid());

@@ -65,7 +65,7 @@ void luatext_print(LuaText *text, std::string_view format, const LuaValue *value
         format.remove_prefix(place + 1);
     }
     line += format;
-    StreamAppend(text->out, line);
+    text->complete &= StreamAppend(text->out, line);
 }
 
 void luatext_local(LuaText *text, std::string_view variable) {

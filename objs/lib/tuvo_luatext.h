@@ -15,6 +15,7 @@
 struct LuaText {
     Stream *out = nullptr;
     std::vector<std::string> locals; // names that the text has declared; Lua allows 200 a chunk
+    bool complete = true;            // until the Stream has no room for more
 };
 
 enum LuaValueKind { kLuaSigned, kLuaUnsigned, kLuaNumber, kLuaText, kLuaRecord };

@@ -1,46 +1,94 @@
 #include "objs/lib/tuvo_sidedata.h"
 
-#include "objs/lib/tuvo_lib.h"
+#include "objs/lib/tuvo_assetfile.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
-uint8_t *SideDataAlloc(SideData *block, uint32_t size) {
+static bool side_file_runs;
+
+SideData &SideData::operator=(SideData &&other) noexcept {
+    std::swap(data, other.data);
+    std::swap(size, other.size);
+    std::swap(changed, other.changed);
+    return *this;
+}
+
+SideData::~SideData() { free(data); }
+
+bool SideDataResize(SideData *block, uint64_t size) {
+    if (size > UINT32_MAX) return false;
     if (!size) {
         SideDataFree(block);
-    } else if (void *data = realloc(block->data, size)) {
-        uint32_t kept = block->data ? std::min(block->size, size) : 0;
+    } else {
+        uint32_t kept = block->data ? std::min(block->size, uint32_t(size)) : 0;
+        void *data = realloc(block->data, size);
+        if (!data) return false;
         block->data = static_cast<uint8_t *>(data);
         memset(block->data + kept, 0, size - kept);
-        block->size = size;
     }
+    block->size = uint32_t(size);
     block->changed = true;
+    return true;
+}
+
+bool SideDataSet(SideData *block, std::string_view bytes) {
+    if (side_file_runs && block->data) return false;
+    if (!SideDataResize(block, bytes.size())) return false;
+    std::copy(bytes.begin(), bytes.end(), block->data);
+    block->changed = !side_file_runs;
+    return true;
+}
+
+void SideDataLoad(Asset *asset, const char *part) {
+    // The file is a script like any other: it may ask for the record to be freed.
+    struct Running {
+        Asset *asset;
+        bool outer = std::exchange(side_file_runs, true);
+        explicit Running(Asset *used) : asset(used) { ++asset->links; }
+        ~Running() {
+            side_file_runs = outer;
+            --asset->links;
+        }
+    } running(asset);
+    LibLoad(AssetPartFileName(*asset, part).c_str());
+}
+
+bool SideDataNeed(SideData *block, Asset *asset, const char *part) {
+    if (!block->data && asset) SideDataLoad(asset, part);
     return block->data;
 }
 
-void SideDataSet(SideData *block, std::string_view bytes) {
-    if (block->loading && block->data) return;
-    SideDataAlloc(block, uint32_t(bytes.size()));
-    if (block->data) memcpy(block->data, bytes.data(), bytes.size());
-    block->changed = !block->loading;
+bool SideDataReload(SideData *block, Asset *asset, const char *part) {
+    // An error in the side file may pass through here.
+    struct Kept {
+        SideData *block, before = std::move(*block);
+        ~Kept() {
+            if (!block->data) *block = std::move(before);
+        }
+    } kept{block};
+    return SideDataNeed(block, asset, part);
 }
 
 void SideDataFree(SideData *block) {
     free(block->data);
     block->data = nullptr;
-    block->size = 0;
-}
-
-bool SideDataNeed(SideData *block, const Asset *asset, const char *part) {
-    if (block->data || block->loading || !asset) return block->data;
-    block->loading = true;
-    LibLoad(AssetPartFileName(*asset, part).c_str());
-    block->loading = false;
-    return block->data;
+    block->changed = false;
 }
 
 void SideDataRelease(SideData *block) {
-    if (block->changed) return;
-    free(block->data);
-    block->data = nullptr;
+    if (!block->changed) SideDataFree(block);
+}
+
+LuaText SideDataText() {
+    StreamClear(&lib->data_stream);
+    return {&lib->data_stream, {}};
+}
+
+bool SideDataSave(const LuaText &text, const Asset *asset, const char *part) {
+    if (!text.complete) lib->part_lost = true;
+    // A duplicate is written under an entry that has no record yet, and its file isn't the record's own.
+    return text.complete && LibSaveAssetData(asset, part) && asset->object;
 }

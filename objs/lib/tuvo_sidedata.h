@@ -1,24 +1,41 @@
 // Bulk data of an asset: pixels, packed vertices, element indices. It lies in a side file, comes into memory
-// when something needs it and may leave again once OpenGL has it. What was changed in memory stays there
-// until it has been saved.
+// when something needs it and may leave again once OpenGL has it. A change stays in memory until it has been
+// saved.
+//
+//     if (SideDataNeed(&texmap->pixels, asset, "texmap")) upload();
+//     SideDataRelease(&texmap->pixels);
 #pragma once
 
 #include "objs/lib/tuvo_asset.h"
 
 struct SideData {
     uint8_t *data = nullptr; // null while it isn't in memory
-    uint32_t size = 0;       // in bytes; remembered while the data isn't in memory
+    uint32_t size = 0;       // bytes there are, or were before the data left memory
     bool changed = false;    // no side file holds what is in memory
-    bool loading = false;    // its side file runs
+
+    SideData() = default;
+    SideData(SideData &&other) noexcept { *this = std::move(other); }
+    SideData &operator=(SideData &&other) noexcept;
+    ~SideData();
 };
 
-// Copies the bytes in. While the side file runs they are what is stored, and data that is there already
-// stays; otherwise they are a change.
-void SideDataSet(SideData *block, std::string_view bytes);
-uint8_t *SideDataAlloc(SideData *block, uint32_t size); // a change too; keeps what fits
-void SideDataFree(SideData *block);                     // with its changes: only for the owner that ends
+// Both make a change, and leave the block as it was when they give false. Resizing keeps what fits and clears
+// the rest; it refuses what is larger than 32 bits can say or than memory has room for.
+bool SideDataResize(SideData *block, uint64_t size);
+// While a side file runs, the bytes are what is stored: then they only fill a block that isn't in memory.
+bool SideDataSet(SideData *block, std::string_view bytes);
 
 // Runs the asset's side file when the data isn't in memory. False when there is none to be had.
-bool SideDataNeed(SideData *block, const Asset *asset, const char *part);
-// Leaves memory unless that would lose a change.
-void SideDataRelease(SideData *block);
+bool SideDataNeed(SideData *block, Asset *asset, const char *part);
+// Puts what is stored in the place of changes. False, with the changes kept, when nothing is stored.
+bool SideDataReload(SideData *block, Asset *asset, const char *part);
+void SideDataLoad(Asset *asset, const char *part); // for all blocks that the side file fills
+
+void SideDataRelease(SideData *block); // from memory, unless that would lose a change
+void SideDataFree(SideData *block);    // with its changes
+
+// Writers put the text of a side file into SideDataText and hand it over. True when the record can be had
+// back from the file: what the file holds counts as a change no longer.
+//     if (SideDataSave(text, asset, "texmap")) texmap->pixels.changed = false;
+LuaText SideDataText();
+bool SideDataSave(const LuaText &text, const Asset *asset, const char *part);

@@ -1,24 +1,47 @@
 // The texture asset: an image and the OpenGL texture that is made from it when something first draws with it.
 #pragma once
 
-#include "objs/app/tuvo_list.h"
 #include "objs/texture/tuvo_sampler.h"
 #include "objs/texture/tuvo_texmap.h"
 
-enum TextureType : int32_t { kAttachment, kImage, kFont, kVideo, kStorage, kColorBand, kColorVector };
-enum UsageType : int32_t { kStatic, kDynamic, kExternal }; // the first two are buffer textures
+#include <vector>
+
+enum class TextureType : uint32_t { kAttachment, kImage, kFont, kVideo, kStorage, kColorBand, kColorVector };
+enum class UsageType : int32_t { kStatic, kDynamic, kExternal }; // the first two are buffer textures
 
 struct Texture {
     Asset *asset = nullptr;
-    int32_t type = kAttachment;
+    TextureType type = TextureType::kAttachment;
     Sampler sampler;
     Texmap texmap;
-    int32_t usage = kExternal;
+    UsageType usage = UsageType::kExternal;
     uint32_t buffer_id = 0; // of a buffer texture
     uint32_t buffer_size = 0;
-    List<AssetUse<Texture>> mipmaps; // slot i supplies level i + 1; a slot may be empty
+    std::vector<AssetUse<Texture>> mipmaps; // slot i supplies level i + 1; 255 at most, some may be empty
 };
 
-Texture *TextureNew(const char *name, uint32_t type); // a name, or null
-Texture *TextureFree(Texture *texture);               // null when it was freed
-void TextureUpdate(Texture *texture, bool rebuild);   // makes what OpenGL needs
+Texture *TextureNew(const char *name, TextureType type); // a name, or null
+Texture *TextureFree(Texture *texture);                  // null when it was freed
+void TextureUpdate(Texture *texture, bool rebuild);      // makes what OpenGL needs, or all of it anew
+void TextureWriteLua(Texture *texture, LuaText *text);
+
+inline bool TextureIsBuffer(const Texture &texture) {
+    return texture.usage == UsageType::kStatic || texture.usage == UsageType::kDynamic;
+}
+bool TextureSetUsage(Texture *texture, UsageType usage); // counts from the next TextureUpdate on
+// Before every draw with a buffer texture: a dynamic one gets the pixels that are in memory. The buffer is
+// attached already.
+void TextureUpdateBuffer(Texture *texture);
+
+// Pixels that OpenGL has got leave memory, unless they are to stay there or are changes to be saved.
+void texture_release_pixels(Texture *texture);
+bool texture_need_pixels(Texture *texture);
+void texture_reload_pixels(Texture *texture);
+
+uint8_t TextureAddMipmap(Texture *texture); // an empty slot; gives its index, 255 when there is no more room
+bool TextureSetMipmap(Texture *texture, uint8_t index, Texture *mipmap);
+Texture *TextureGetMipmap(const Texture &texture, uint8_t index);
+int TextureGetMipmapIndex(const Texture &texture, const Texture *mipmap); // the last; null for an empty slot
+bool TextureSetMipmapIndex(Texture *texture, Texture *mipmap, uint8_t index);
+bool TextureRemoveMipmap(Texture *texture, int index); // below 0 all of them
+bool TextureSwapMipmaps(Texture *texture, uint8_t a, uint8_t b);

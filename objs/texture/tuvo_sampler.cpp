@@ -1,0 +1,240 @@
+#include "objs/app/tuvo_log.h"
+#include "objs/texture/tuvo_ktx.h"
+#include "objs/texture/tuvo_texelformat.h"
+#include "objs/texture/tuvo_texture.h"
+
+#include <algorithm>
+
+Texture *SamplerGetTexture(const Sampler &sampler) {
+    Asset *asset = sampler.asset;
+    return asset && asset->type == AssetType::kTexture ? static_cast<Texture *>(asset->object) : nullptr;
+}
+
+static void bind(const Sampler &sampler) {
+    GfxBindTexture(gfx->state.active.now().texture_unit, sampler.target, sampler.texture_id);
+}
+
+static bool has_layers(GLenum target) { return target == GL_TEXTURE_3D || target == GL_TEXTURE_2D_ARRAY; }
+
+// Without pixels there is only room for them.
+static void upload_level(const Sampler &sampler, GLenum target, int level, const ImageLevel &image) {
+    GLsizei width = GLsizei(image.width), height = GLsizei(image.height), depth = GLsizei(image.depth);
+    const void *pixels = image.texels.data();
+    glPixelStorei(GL_UNPACK_ALIGNMENT, GLint(image.alignment));
+    if (has_layers(target)) {
+        GfxCall("GfxTexImage3D", glTexImage3D, target, level, GLint(sampler.internal_format), width, height,
+                depth, 0, sampler.format, sampler.type, pixels);
+    } else {
+        GfxCall("GfxTexImage2D", glTexImage2D, target, level, GLint(sampler.internal_format), width, height,
+                0, sampler.format, sampler.type, pixels);
+    }
+    ProfilerCount(kCountTextureData, uint32_t(GfxGetTexImageSize(sampler.format, image.width, image.height,
+                                                                 image.depth, sampler.type)));
+}
+
+static void upload_compressed_level(const Sampler &sampler, GLenum target, int level,
+                                    const ImageLevel &image) {
+    GLsizei width = GLsizei(image.width), height = GLsizei(image.height), depth = GLsizei(image.depth);
+    GLsizei size = GLsizei(image.texels.size());
+    if (has_layers(target)) {
+        GfxCall("GfxCompressedTexImage3D", glCompressedTexImage3D, target, level, sampler.internal_format,
+                width, height, depth, 0, size, image.texels.data());
+    } else {
+        GfxCall("GfxCompressedTexImage2D", glCompressedTexImage2D, target, level, sampler.internal_format,
+                width, height, 0, size, image.texels.data());
+    }
+    ProfilerCount(kCountTextureData, uint32_t(size));
+}
+
+static void report_fault(const Texture &texture, const char *fault) {
+    LogPrint("The image of \"%s\" can't be drawn: %s. Make it anew.\n",
+             texture.asset ? texture.asset->name : "a texture", fault);
+}
+
+static void sampler_upload_ktx(Sampler *sampler, Texture *texture, GLenum target, int first_level) {
+    Texmap &texmap = texture->texmap;
+    KtxFile ktx;
+    if (const char *fault = KtxRead({texmap.pixels.data, texmap.pixels.size}, &ktx)) {
+        return report_fault(*texture, fault);
+    }
+    if (ktx.levels.empty()) return;
+    texmap.width = uint16_t(ktx.levels[0].width);
+    texmap.height = uint16_t(ktx.levels[0].height);
+    texmap.depth = uint16_t(has_layers(target) ? ktx.levels[0].depth : 1);
+    sampler->internal_format = ktx.internal_format;
+    sampler->format = ktx.format;
+    sampler->type = ktx.type;
+    sampler_select_format(sampler, texmap, target);
+    // Of compressed images OpenGL makes mipmaps for the S3TC formats at most.
+    bool is_s3tc = ktx.internal_format >= GL_COMPRESSED_RGB_S3TC_DXT1_EXT &&
+                   ktx.internal_format <= GL_COMPRESSED_RGBA_S3TC_DXT5_EXT;
+    bool has_all_levels = ktx.levels.size() > 1 || (!ktx.type && !is_s3tc);
+    sampler->mip_level = has_all_levels ? int32_t(ktx.levels.size()) : 0;
+    if (has_all_levels) sampler->max_level = sampler->mip_level - 1;
+    for (const ImageLevel &level : ktx.levels) {
+        (ktx.type ? upload_level : upload_compressed_level)(*sampler, target, first_level++, level);
+    }
+}
+
+static void upload(Sampler *sampler, Texture *texture, GLenum target, int level) {
+    const Texmap &texmap = texture->texmap;
+    if (texmap.byte == kTexmapStored) {
+        if (texmap.pixels.data) sampler_upload_ktx(sampler, texture, target, level);
+        return;
+    }
+    sampler_select_format(sampler, texmap, target);
+    ImageLevel image = {texmap.width, texmap.height, texmap.depth, 1, {}};
+    uint64_t size = GfxGetTexImageSize(sampler->format, image.width, image.height,
+                                       has_layers(target) ? image.depth : 1, sampler->type);
+    if (texmap.pixels.data && size <= texmap.pixels.size) {
+        image.texels = {texmap.pixels.data, size};
+    } else if (texmap.pixels.data) {
+        report_fault(*texture, "it has fewer pixels than its layout states");
+    }
+    upload_level(*sampler, target, level, image);
+}
+
+static void gen_storage(Sampler *sampler, const Texmap &texmap) {
+    sampler_select_format(sampler, texmap, sampler->target);
+    GfxCall("GfxTexStorage2D", glTexStorage2D, sampler->target, 1,
+            sampler_sized_format(sampler->internal_format), texmap.width, texmap.height);
+    sampler->filter_min = std::clamp(sampler->filter_min, 0, 1); // there is one level
+}
+
+static void gen_multisample(Sampler *sampler, Texmap *texmap) {
+    sampler_select_format(sampler, *texmap, sampler->target);
+    if (!texmap->samples) texmap->samples = 4;
+    GfxCall("GfxTexImage2DMultisample", glTexStorage2DMultisample, sampler->target, texmap->samples,
+            sampler_sized_format(sampler->internal_format), texmap->width, texmap->height,
+            GLboolean(GL_TRUE));
+}
+
+static void gen_buffer(Sampler *sampler, const Texture &texture) {
+    sampler_select_format(sampler, texture.texmap, sampler->target);
+    GfxCall("GfxTexBuffer", glTexBuffer, sampler->target, sampler_sized_format(sampler->internal_format),
+            texture.buffer_id);
+}
+
+static void gen_image(Sampler *sampler, Texture *texture) {
+    int mipmap_count = int(texture->mipmaps.size());
+    if (texture->asset && mipmap_count) {
+        sampler->base_level = std::clamp(sampler->base_level, 0, mipmap_count);
+        sampler->max_level = mipmap_count;
+    }
+    upload(sampler, texture, sampler->target, 0);
+}
+
+static void gen_texture(Sampler *sampler, Texture *texture, GLenum target) {
+    Texmap &texmap = texture->texmap;
+    if (texture_need_pixels(texture) && texmap.options & kTexmapLayoutChanged) return;
+    bool is_buffer = TextureIsBuffer(*texture);
+    sampler->target = is_buffer ? GL_TEXTURE_BUFFER : target;
+    GfxCall("GfxGenTexture", glGenTextures, 1, &sampler->texture_id);
+    bind(*sampler);
+    if (is_buffer) return gen_buffer(sampler, *texture);
+
+    if (texture->type == TextureType::kStorage && target == GL_TEXTURE_2D) {
+        gen_storage(sampler, texmap);
+    } else if (target == GL_TEXTURE_2D_MULTISAMPLE) {
+        gen_multisample(sampler, &texmap);
+    } else {
+        gen_image(sampler, texture);
+    }
+    texture_release_pixels(texture);
+    SamplerUpdate(sampler);
+}
+
+void SamplerGenTexture2D(Sampler *sampler, Texture *texture) {
+    ProfilerZone zone("SamplerGenTexture2D");
+    bool is_multisample = texture->texmap.options & fMultiSample;
+    gen_texture(sampler, texture, is_multisample ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D);
+}
+
+void SamplerGenTexture3D(Sampler *sampler, Texture *texture) {
+    ProfilerZone zone("SamplerGenTexture3D");
+    gen_texture(sampler, texture, texture->texmap.options & fArray ? GL_TEXTURE_2D_ARRAY : GL_TEXTURE_3D);
+}
+
+void SamplerDeleteId(Sampler *sampler) {
+    if (!sampler->texture_id) return;
+    ProfilerZone zone("SamplerDeleteId");
+    GfxDeleteTexture(sampler->texture_id);
+    sampler->texture_id = 0;
+}
+
+template <const auto &Members> static GLint choose(int32_t value) {
+    GLenum chosen = GfxNumber<Members>(value).gl();
+    return GLint(chosen ? chosen : Members[0].gl);
+}
+
+static void set_parameter(const Sampler &sampler, GLenum parameter, GLint value) {
+    GfxCall("GfxTexParameteri", glTexParameteri, sampler.target, parameter, value);
+}
+
+static void set_anisotropy(const Sampler &sampler, int32_t anisotropy) {
+    if (!gfx->max_anisotropy) return;
+    GfxCall("GfxTexParameterf", glTexParameterf, sampler.target, GL_TEXTURE_MAX_ANISOTROPY_EXT,
+            float(std::clamp(anisotropy, 1, gfx->max_anisotropy)));
+}
+
+static bool has_level(GLenum target, int level) {
+    GLint width = 0;
+    glGetTexLevelParameteriv(target, level, GL_TEXTURE_WIDTH, &width);
+    return width;
+}
+
+// Uploads the levels that are textures of their own, and gives how many levels there are below the first.
+static int32_t supply_mipmaps(const Sampler &sampler) {
+    int32_t supplied = sampler.mip_level;
+    AssetUse<Texture> texture, mipmap; // side files run here
+    texture = SamplerGetTexture(sampler);
+    for (size_t i = 0; texture && i < texture->mipmaps.size(); ++i) {
+        int level = int(i) + 1;
+        mipmap = texture->mipmaps[i];
+        if (!mipmap) continue;
+        bool is_there = texture_need_pixels(mipmap);
+        bind(sampler);
+        if (is_there || !has_level(sampler.target, level)) {
+            upload(&mipmap->sampler, mipmap, sampler.target, level);
+            texture_release_pixels(mipmap);
+        }
+        ++supplied;
+    }
+    return texture && texture->texmap.byte == kTexmapStored ? sampler.mip_level : supplied;
+}
+
+void SamplerUpdate(Sampler *sampler) {
+    if (!gfx || !sampler->texture_id) return;
+    ProfilerZone zone("SamplerUpdate");
+    bind(*sampler);
+    bool has_depth = sampler->target == GL_TEXTURE_3D || sampler->target == GL_TEXTURE_CUBE_MAP;
+    if (!has_depth && sampler->target != GL_TEXTURE_2D && sampler->target != GL_TEXTURE_2D_ARRAY) return;
+    if (has_depth) set_parameter(*sampler, GL_TEXTURE_WRAP_R, choose<kWrapMode>(sampler->wrap_r));
+    set_parameter(*sampler, GL_TEXTURE_WRAP_S, choose<kWrapMode>(sampler->wrap_s));
+    set_parameter(*sampler, GL_TEXTURE_WRAP_T, choose<kWrapMode>(sampler->wrap_t));
+    set_parameter(*sampler, GL_TEXTURE_MIN_FILTER, choose<kFilter>(sampler->filter_min));
+    set_parameter(*sampler, GL_TEXTURE_MAG_FILTER, sampler->filter_mag ? GL_LINEAR : GL_NEAREST);
+    if (sampler->filter_min <= 1) return set_anisotropy(*sampler, 1);
+
+    if (!supply_mipmaps(*sampler)) GfxCall("GfxGenerateMipmap", glGenerateMipmap, sampler->target);
+    set_parameter(*sampler, GL_TEXTURE_BASE_LEVEL, sampler->base_level);
+    bool is_limited = sampler->max_level || sampler->mip_level == 1;
+    set_parameter(*sampler, GL_TEXTURE_MAX_LEVEL, is_limited ? sampler->max_level : 1000);
+    set_anisotropy(*sampler, sampler->anisotropy);
+}
+
+bool SamplerReload(Sampler *sampler) {
+    if (Texture *texture = SamplerGetTexture(*sampler)) texture_reload_pixels(texture);
+    return sampler->asset && sampler->asset->object;
+}
+
+void SamplerWriteLua(const Sampler &sampler, LuaText *text) {
+    LuaTextPrint(text, "smp.wrap_r=%d\n", sampler.wrap_r);
+    LuaTextPrint(text, "smp.wrap_s=%d\n", sampler.wrap_s);
+    LuaTextPrint(text, "smp.wrap_t=%d\n", sampler.wrap_t);
+    LuaTextPrint(text, "smp.filter_min=%d\n", sampler.filter_min);
+    LuaTextPrint(text, "smp.filter_mag=%d\n", sampler.filter_mag);
+    LuaTextPrint(text, "smp.base_level=%d\n", sampler.base_level);
+    LuaTextPrint(text, "smp.max_level=%d\n", sampler.max_level);
+    LuaTextPrint(text, "smp.anisotropy=%d\n", sampler.anisotropy);
+}

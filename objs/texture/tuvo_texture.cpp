@@ -1,0 +1,182 @@
+#include "objs/texture/tuvo_texture.h"
+
+#include "objs/lib/tuvo_lib.h"
+
+#include <algorithm>
+
+static const bool kind = AssetFillKind<Texture, TextureFree, TextureWriteLua>();
+static constexpr char kPart[] = "texmap"; // the side file with the pixels
+
+Texture *TextureNew(const char *name, TextureType type) {
+    Texture *texture = new Texture;
+    if (type <= TextureType::kColorVector) texture->type = type;
+    texture->asset = LibBindAsset(name, texture);
+    texture->sampler.asset = texture->asset;
+    return texture;
+}
+
+static void delete_gl_objects(Texture *texture) {
+    SamplerDeleteId(&texture->sampler);
+    if (texture->buffer_id) GfxDeleteBuffers(1, &texture->buffer_id);
+    texture->buffer_id = texture->buffer_size = 0;
+}
+
+Texture *TextureFree(Texture *texture) {
+    if (!AssetRelease(texture)) return texture;
+    texture->mipmaps.clear();
+    delete_gl_objects(texture);
+    RefRetire(texture, [](void *retired) { delete static_cast<Texture *>(retired); });
+    return nullptr;
+}
+
+// Of other kinds the pixels are made or drawn as the game runs.
+static bool has_side_file(const Texture &texture) {
+    return texture.type == TextureType::kImage || texture.type == TextureType::kFont ||
+           texture.type == TextureType::kColorBand || texture.type == TextureType::kColorVector;
+}
+
+bool texture_need_pixels(Texture *texture) {
+    if (has_side_file(*texture)) SideDataNeed(&texture->texmap.pixels, texture->asset, kPart);
+    return texture->texmap.pixels.data;
+}
+
+void texture_reload_pixels(Texture *texture) {
+    if (has_side_file(*texture)) SideDataReload(&texture->texmap.pixels, texture->asset, kPart);
+}
+
+void texture_release_pixels(Texture *texture) {
+    Texmap &texmap = texture->texmap;
+    if (texture->type == TextureType::kVideo) return;
+    bool to_be_saved = texture->asset && has_side_file(*texture) && !(texmap.options & fNoSave);
+    if (!to_be_saved || !texmap.pixels.changed) TexmapClear(&texmap);
+}
+
+static void fill_buffer(Texture *texture) {
+    std::span<const uint8_t> texels = TexmapGetTexels(texture->texmap);
+    uint32_t size = uint32_t(std::min<uint64_t>(TexmapGetMemUsage(texture->texmap), UINT32_MAX));
+    GfxBindBuffer(GL_TEXTURE_BUFFER, texture->buffer_id);
+    if (size > texture->buffer_size) {
+        GLenum usage = texture->usage == UsageType::kDynamic ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW;
+        GfxBufferData(GL_TEXTURE_BUFFER, size, texels.data(), usage);
+        texture->buffer_size = size;
+    } else if (!texels.empty()) {
+        GfxBufferSubData(GL_TEXTURE_BUFFER, 0, size, texels.data());
+    }
+}
+
+void TextureUpdateBuffer(Texture *texture) {
+    if (texture->usage == UsageType::kDynamic && texture->texmap.pixels.data) fill_buffer(texture);
+    texture_release_pixels(texture);
+}
+
+void TextureUpdate(Texture *texture, bool rebuild) {
+    if (!gfx) return;
+    if (rebuild) delete_gl_objects(texture);
+    if (TextureIsBuffer(*texture)) {
+        texture_need_pixels(texture);
+        if (!texture->buffer_id) texture->buffer_id = GfxGenBuffer();
+        fill_buffer(texture);
+    }
+    if (texture->sampler.texture_id) return;
+    (texture->texmap.depth > 1 ? SamplerGenTexture3D : SamplerGenTexture2D)(&texture->sampler, texture);
+}
+
+bool TextureSetUsage(Texture *texture, UsageType usage) {
+    if (!glTexBuffer) return false;
+    bool may_be_buffer = texture->type == TextureType::kAttachment || texture->type == TextureType::kImage;
+    texture->usage = may_be_buffer ? usage : UsageType::kExternal;
+    return may_be_buffer;
+}
+
+uint8_t TextureAddMipmap(Texture *texture) {
+    size_t index = texture->mipmaps.size();
+    if (index < UINT8_MAX) texture->mipmaps.emplace_back();
+    return uint8_t(index);
+}
+
+bool TextureSetMipmap(Texture *texture, uint8_t index, Texture *mipmap) {
+    if (index >= texture->mipmaps.size()) return false;
+    texture->mipmaps[index] = mipmap;
+    return true;
+}
+
+Texture *TextureGetMipmap(const Texture &texture, uint8_t index) {
+    return index < texture.mipmaps.size() ? texture.mipmaps[index].record : nullptr;
+}
+
+int TextureGetMipmapIndex(const Texture &texture, const Texture *mipmap) {
+    int index = int(texture.mipmaps.size()) - 1;
+    while (index >= 0 && texture.mipmaps[size_t(index)] != mipmap) --index;
+    return index;
+}
+
+bool TextureSetMipmapIndex(Texture *texture, Texture *mipmap, uint8_t index) {
+    int from = TextureGetMipmapIndex(*texture, mipmap);
+    if (from < 0 || from == index || index >= texture->mipmaps.size()) return false;
+    auto slot = texture->mipmaps.begin() + from, place = texture->mipmaps.begin() + index;
+    if (from < index) {
+        std::rotate(slot, slot + 1, place + 1);
+    } else {
+        std::rotate(place, slot, slot + 1);
+    }
+    return true;
+}
+
+bool TextureRemoveMipmap(Texture *texture, int index) {
+    if (index >= int(texture->mipmaps.size())) return false;
+    if (index < 0) {
+        texture->mipmaps.clear();
+    } else {
+        texture->mipmaps.erase(texture->mipmaps.begin() + index);
+    }
+    return true;
+}
+
+bool TextureSwapMipmaps(Texture *texture, uint8_t a, uint8_t b) {
+    if (std::max(a, b) >= texture->mipmaps.size()) return false;
+    std::swap(texture->mipmaps[a], texture->mipmaps[b]);
+    return true;
+}
+
+static void write_mipmaps(const Texture &texture, LuaText *text) {
+    for (size_t i = 0; i < texture.mipmaps.size(); ++i) {
+        const Texture *mipmap = texture.mipmaps[i];
+        LuaTextPrint(text, "tex:AddMipmap()\n");
+        if (mipmap && mipmap->asset) {
+            LuaTextPrint(text, "tex:SetMipmap(%d,Lib:GetTexture(%u))\n", i, mipmap->asset->uid);
+        }
+    }
+}
+
+static void write_pixels(std::string_view bytes, LuaText *text) {
+    LuaTextPrint(text, "Texmap.SetData(txm,\"%s\",%u)\n", utils_escape_bytes(bytes), bytes.size());
+}
+
+// What is shorter than the layout states would only replace a better file. An asset without a uid can't be
+// asked for by a side file: its own text holds the pixels.
+static void save_pixels(Texture *texture, LuaText *text) {
+    Texmap &texmap = texture->texmap;
+    std::span<const uint8_t> pixels = TexmapGetTexels(texmap);
+    if (texmap.byte >= kTexmapStored) pixels = {texmap.pixels.data, texmap.pixels.size};
+    if (!texmap.pixels.data || pixels.empty()) return;
+    std::string_view bytes(reinterpret_cast<const char *>(pixels.data()), pixels.size());
+    if (!texture->asset->uid) return write_pixels(bytes, text);
+    if (texmap.options & fNoSave) return;
+
+    LuaText side = SideDataText();
+    LuaTextPrint(&side, "local txm=Lib:GetTexture(%u).texmap\n", texture->asset->uid);
+    write_pixels(bytes, &side);
+    if (SideDataSave(side, texture->asset, kPart)) texmap.pixels.changed = false;
+    texture_release_pixels(texture);
+}
+
+void TextureWriteLua(Texture *texture, LuaText *text) {
+    LuaTextLocal(text, "tex", "Texture.New(%q,%d)", texture->asset->name, texture->type);
+    LuaTextLocal(text, "smp", "tex.sampler");
+    SamplerWriteLua(texture->sampler, text);
+    write_mipmaps(*texture, text);
+    if (texture->usage != UsageType::kExternal) LuaTextPrint(text, "tex:SetUsage(%d)\n", texture->usage);
+    LuaTextLocal(text, "txm", "tex.texmap");
+    TexmapWriteLua(texture->texmap, text);
+    if (has_side_file(*texture)) save_pixels(texture, text);
+}

@@ -1,0 +1,81 @@
+// A project with textures, and a window to draw them in.
+#pragma once
+
+#include "objs/texture/tuvo_texture.h"
+#include "tests/gfx.h"
+#include "tests/lib_fixture.h"
+
+// The window comes first and goes last: records delete their OpenGL objects.
+struct TextureWindow {
+    TextureWindow() {
+        testing::internal::CaptureStderr();
+        GfxInit();
+        testing::internal::GetCapturedStderr();
+        LogFree();
+    }
+    ~TextureWindow() {
+        GfxExit();
+        glfwDestroyWindow(window);
+    }
+    GLFWwindow *window = OpenWindow();
+};
+
+struct TextureTest : TextureWindow, LibTest {
+    TextureTest() {
+        asset_kinds[AssetKindIndex(kCrate)] = kind; // textures are textures here
+        write(".conf", "x=1");
+        EXPECT_EQ(LibOpen(".", 0), kLibOpened);
+        run("function new(name,kind,width,height,byte,options,pixels) "
+            "if name then Lib:AddAsset(name,Asset.AssetType.kTexture) end "
+            "local tex=Texture.New(name,kind) local txm=tex.texmap "
+            "txm.width=width txm.height=height txm.byte=byte txm.options=options "
+            "if pixels then Texmap.SetData(txm,pixels,#pixels) end return tex end");
+    }
+
+    // Closes the project, as a later run of the game finds it.
+    static void reopen() {
+        LibClose();
+        ASSERT_EQ(LibOpen(".", 0), kLibOpened) << lib->fault;
+    }
+
+    static Texture *global(const char *name) {
+        lua_getglobal(lvm->state, name);
+        const ScriptValue *value = ScriptGetValue(lvm->state, -1);
+        lua_pop(lvm->state, 1);
+        return value ? static_cast<Texture *>(ScriptAddress(value)) : nullptr;
+    }
+
+    // What a shader reads from a texture: "texture(s,vec2(0.5))". Red, green, blue and alpha as hexadecimal
+    // digits.
+    static std::string look(const Texture *texture, const std::string &expression) {
+        const char *kind = texture->sampler.target == GL_TEXTURE_3D         ? "sampler3D"
+                           : texture->sampler.target == GL_TEXTURE_2D_ARRAY ? "sampler2DArray"
+                           : texture->sampler.target == GL_TEXTURE_BUFFER   ? "samplerBuffer"
+                                                                            : "sampler2D";
+        const std::string sources[] = {
+            "#version 330\nvoid main() { gl_Position = vec4(gl_VertexID % 2 * 4 - 1, gl_VertexID / 2 * 4 - 1,"
+            " 0, 1); }",
+            "#version 330\nuniform " + std::string(kind) +
+                " s; out vec4 color; void main() { color = " + expression + "; }",
+        };
+        uint32_t program = glCreateProgram();
+        for (int i : {0, 1}) {
+            const char *source = sources[i].c_str();
+            uint32_t shader = glCreateShader(i ? GL_FRAGMENT_SHADER : GL_VERTEX_SHADER);
+            glShaderSource(shader, 1, &source, nullptr);
+            glCompileShader(shader);
+            glAttachShader(program, shader);
+            glDeleteShader(shader);
+        }
+        glLinkProgram(program);
+        GfxUseProgram(program);
+        GfxBindTexture(0, texture->sampler.target, texture->sampler.texture_id);
+        glDrawArrays(GL_TRIANGLES, 0, 3);
+        GfxDeleteProgram(program);
+        uint8_t pixel[4];
+        glReadPixels(32, 32, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel);
+        char digits[9];
+        snprintf(digits, sizeof digits, "%02x%02x%02x%02x", pixel[0], pixel[1], pixel[2], pixel[3]);
+        return digits;
+    }
+};
