@@ -73,7 +73,7 @@ TEST(HostTest, SaysWhyThereIsNoWindow) {
     EXPECT_EQ(run("env -u DISPLAY " + kHost),
               "Wexla can't open its window: X11: The DISPLAY environment variable is missing\n"
               "exit status 1\n");
-    EXPECT_EQ(run("xvfb-run -a -s '-extension GLX' " + kHost),
+    EXPECT_EQ(run("xvfb-run -a -s '-extension GLX -noreset' " + kHost),
               "Wexla can't open its window: GLX: GLX extension not found\n"
               "exit status 1\n");
 }
