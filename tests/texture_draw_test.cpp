@@ -58,6 +58,7 @@ TEST_F(TextureDrawTest, PixelsThatDontFitTheLayoutArentRead) {
     int32_t width = 0;
     glGetTexLevelParameteriv(GL_TEXTURE_2D, 0, GL_TEXTURE_WIDTH, &width);
     EXPECT_EQ(width, 4000);
+    EXPECT_THAT(log(), HasSubstr("The image of \"a texture\" can't be drawn: it has fewer pixels"));
 
     EXPECT_EQ(run("tex=new(nil,1,1,1,1,0,'abcd') tex.texmap.height=2 tex:Update(true) "
                   "result=tex.sampler.texture_id"),
@@ -174,8 +175,7 @@ TEST_F(TextureDrawTest, StoredFilesBringTheirLevels) {
 TEST_F(TextureDrawTest, BrokenStoredFilesAreRefusedWithAReason) {
     KtxWriter ktx = {GL_UNSIGNED_BYTE, GL_RGBA, GL_RGBA8, 400, 400, {"short"}};
     draw(ktx, "texture(s,vec2(.5))");
-    EXPECT_THAT(log(),
-                HasSubstr("The image of \"a texture\" can't be drawn: a part of the image is missing."));
+    EXPECT_THAT(log(), HasSubstr("can't be drawn: its KTX file lacks a part of the image."));
 }
 
 // The sanitizers watch what OpenGL reads.
