@@ -89,6 +89,8 @@ struct Subject {
 static const Subject kSubjects[kThisGamepad + 1] = {
     {},
     {&script_type<Scene>, []() -> void * { return app_event.scene; }},
+    {},
+    {&script_type<Object>, []() -> void * { return app_event.object; }},
 };
 
 static void set_this(LvmThread *thread) {
