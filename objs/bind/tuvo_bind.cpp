@@ -95,7 +95,9 @@ static void push_type_name(lua_State *L, int index) {
     if (value && !ScriptAddress(value)) {
         lua_pushliteral(L, "nil");
     } else if (value && value->type->name) {
-        lua_pushfstring(L, "%s *", value->type->name);
+        const ScriptType *type = value->type;
+        while (type->passes_as) type = type->passes_as;
+        lua_pushfstring(L, "%s *", type->name);
     } else {
         lua_pushliteral(L, "userdata (unknown type)");
     }
