@@ -1,5 +1,6 @@
 #include "objs/app/tuvo_utils.h"
 
+#include "objs/app/tuvo_uidmap.h"
 #include "objs/platform/tuvo_net.h"
 #include "objs/platform/tuvo_platform.h"
 
@@ -24,7 +25,7 @@ uint32_t UtilsKeyUid(const char *key) {
     if (negative || *key == '+') ++key;
     uint32_t uid = 0;
     for (; *key >= '0' && *key <= '9'; ++key) uid = uid * 10 + uint32_t(*key - '0');
-    return negative ? 0 - uid : uid;
+    return UidMapGet(negative ? 0 - uid : uid);
 }
 
 std::string UtilsGetUID() {

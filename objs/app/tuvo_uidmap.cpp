@@ -1,0 +1,37 @@
+#include "objs/app/tuvo_uidmap.h"
+
+#include "objs/app/tuvo_event.h"
+#include "objs/app/tuvo_utils.h"
+
+static UidMap *in_force;
+
+// Whether a text ends in a call that makes a record, up to the quote of its name.
+static bool makes_record(std::string_view code) {
+    if (!code.ends_with('(')) return false;
+    size_t method = code.rfind(':');
+    return method != code.npos && code.substr(method).starts_with(":Add") &&
+           code.find('\n', method) == code.npos;
+}
+
+UidMap::UidMap(std::string_view text) : dispatches(event_dispatches), outer(in_force) {
+    for (size_t start; (start = text.find('"')) != text.npos;) {
+        std::string_view code = text.substr(0, start);
+        text.remove_prefix(start + 1);
+        size_t end = 0;
+        while (end < text.size() && text[end] != '"') end += text[end] == '\\' ? 2 : 1;
+        if (end >= text.size()) break;
+        size_t at = text.substr(0, end).find('@');
+        uint32_t uid = at < end && makes_record(code) ? UtilsKeyUid(text.data() + at + 1) : 0;
+        if (uid && fresh.try_emplace(uid, UtilsNewUid()).second && !first) first = fresh[uid];
+        text.remove_prefix(end + 1);
+    }
+    in_force = this;
+}
+
+UidMap::~UidMap() { in_force = outer; }
+
+uint32_t UidMapGet(uint32_t uid) {
+    if (!in_force || in_force->dispatches != event_dispatches) return uid;
+    auto found = in_force->fresh.find(uid);
+    return found == in_force->fresh.end() ? uid : found->second;
+}

@@ -1,0 +1,25 @@
+// Copies records by running their saved text again. Such a text makes each record under its name and uid, as
+// in ":AddObject("Box@1234",...)". While a UidMap of the text is in force those uids stand for fresh ones,
+// for new records and in look-ups alike, so the copies refer to each other as the originals do.
+//
+//     UidMap uids(text);
+//     LvmRun(nullptr, text, "main");
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <unordered_map>
+
+struct UidMap {
+    explicit UidMap(std::string_view text);
+    ~UidMap();
+    UidMap(const UidMap &) = delete;
+    UidMap &operator=(const UidMap &) = delete;
+
+    std::unordered_map<uint32_t, uint32_t> fresh; // by the uids in the text
+    uint32_t first = 0;                           // the fresh uid of the text's first record
+    uint32_t dispatches; // the scripts of events that are raised meanwhile see all uids as they are
+    UidMap *outer;
+};
+
+uint32_t UidMapGet(uint32_t uid); // what it stands for: itself, unless a text that copies it runs
