@@ -75,3 +75,33 @@ void luatext_local(LuaText *text, std::string_view variable) {
     }
     LuaTextPrint(text, "%s=", variable);
 }
+
+// Less text can't hold too many values, for each takes a letter or digit and something behind it.
+static constexpr uint32_t kLongestFunction = 512 * 1024;
+
+static void end_function(LuaTextList *list) {
+    if (!list->is_inside) return;
+    LuaTextPrint(list->text, "end part() end\n");
+    list->text->locals.resize(list->outer_locals);
+    list->is_inside = false;
+}
+
+LuaTextList::LuaTextList(LuaText *text)
+    : text(text), outer(text->list), start(text->out->size), outer_locals(text->locals.size()) {
+    text->list = this;
+}
+
+LuaTextList::~LuaTextList() {
+    end_function(this);
+    text->list = outer;
+}
+
+void LuaTextItem(LuaText *text) {
+    LuaTextList *list = text->list;
+    if (!list || text->out->size - list->start < kLongestFunction) return;
+    end_function(list);
+    LuaTextPrint(text, "do local part=function()\n");
+    list->start = text->out->size;
+    list->outer_locals = text->locals.size();
+    list->is_inside = true;
+}

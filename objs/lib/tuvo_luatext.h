@@ -12,11 +12,32 @@
 #include <type_traits>
 #include <vector>
 
+struct LuaTextList;
+
 struct LuaText {
     Stream *out = nullptr;
     std::vector<std::string> locals; // names that the text has declared; Lua allows 200 a chunk
     bool complete = true;            // until the Stream has no room for more
+    LuaTextList *list = nullptr;     // that is being written
 };
+
+// A Lua function holds 262,144 different names, texts and numbers; longer ones don't load. While a
+// LuaTextList is open, LuaTextItem stands before each of many items, however deep in the writers, and a text
+// that gets too long goes on in functions of its own.
+struct LuaTextList {
+    explicit LuaTextList(LuaText *text);
+    ~LuaTextList();
+    LuaTextList(const LuaTextList &) = delete;
+    LuaTextList &operator=(const LuaTextList &) = delete;
+
+    LuaText *text;
+    LuaTextList *outer;
+    uint32_t start;         // of the function
+    size_t outer_locals;    // declared before it
+    bool is_inside = false; // of a function of the list's own
+};
+
+void LuaTextItem(LuaText *text);
 
 enum LuaValueKind { kLuaSigned, kLuaUnsigned, kLuaNumber, kLuaText, kLuaRecord };
 
