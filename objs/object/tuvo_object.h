@@ -8,9 +8,10 @@
 #include "objs/math/tuvo_bounds.h"
 #include "objs/object/tuvo_transform.h"
 
+struct MaterialSlot;
+struct Mesh;
+struct ObjectKind;
 struct Scene;
-struct Object;
-struct ScriptType;
 
 // Three letters, the first in the lowest byte.
 constexpr uint32_t ObjectCode(const char (&letters)[4]) {
@@ -57,57 +58,148 @@ enum ObjectFlag : uint32_t {
 struct ObjectData {
     ObjectType type = ObjectType::kEmpty;
     int32_t subkind = 0;    // what it means is the kind's matter: a lens type, a light type
-    void *record = nullptr; // the kind's own; none for an empty
+    void *record = nullptr; // the kind's own; an empty's is the object itself
 };
 
+// What the bounds were last made from.
+struct ObjectBox {
+    enum Space : uint32_t { kUnknown, kScale, kShape, kRange } space = kUnknown;
+    vec3 center, size;
+};
+
+// The fields that every update reads come first.
 struct Object : Named {
-    Scene *scene = nullptr;
-    uint32_t name_hash = 0;
     uint32_t flags = kObjectNew;
+    const ObjectKind *kind = nullptr; // the row of data.type
     ObjectData data;
-    uint32_t renderlayer_mask = 0; // the layers that draw it share a bit with this
-    uint16_t priority = 0;
+    Object *root = nullptr; // the parent
+    Handler handler;
+    List<Object, uint16_t> attachments; // the children; the scene owns them like every object
     Transform transform;
     mat4 model_matrix = mat4_identity(); // the placement in the world, from the last update
     vec3 acceleration;                   // how far that update moved it
-    Object *root = nullptr;              // the parent
-    List<Object, uint16_t> attachments;  // the children; the scene owns them like every object
+    ObjectBox box;
     Bounds bounds;
+
+    Scene *scene = nullptr;
+    uint32_t name_hash = 0;
+    uint32_t renderlayer_mask = 0; // the layers that draw it share a bit with this
+    uint16_t priority = 0;
+    bool freed = false; // gone for everybody; whoever is at work on it leaves it alone after an event
     List<Variable, uint16_t> variables;
-    Handler handler;
+};
+
+// ---- Kinds
+
+// What an object of a mesh kind shows.
+struct ObjectShape {
+    Mesh *mesh = nullptr;
+    const std::vector<MaterialSlot> *materials = nullptr; // null when it can't become another kind
 };
 
 // One row a kind. What is null is not built yet, or the kind needs nothing there.
 struct ObjectKind {
     ObjectType type;
-    const char *name;   // of the enumeration's member, "kCamera"
-    const char *member; // of the object's data in scripts, "camera"
-    const char *local;  // its name in saved text, "cam"
-    bool is_geometry;   // drawn by its shape, so clipped by its box
-    const ScriptType *script_type = nullptr;
+    const char *name;    // of the enumeration's member, "kCamera"
+    const char *member;  // of the object's data in scripts, "camera"
+    const char *subkind; // likewise of its subkind, "lens_type"; null for kinds without one
+    const char *local;   // what saved text calls the record, "cam"
+    uint32_t mask;       // its bit in inclusion masks
+    bool is_geometry;    // drawn by its shape, so clipped by its box
 
-    void *(*make)(Object *object,
-                  int subkind) = nullptr; // stores the subkind in the object when it keeps one
+    void *(*make)(Object *object, int subkind) = nullptr; // the subkind goes where the kind keeps it
     void (*free)(void *record) = nullptr;
-    // Measures the object; false when its shape didn't change. Null measures the scale as a box.
-    bool (*update_bounds)(Object *object, void *record, bool full_update) = nullptr;
+    // Calls one of the three functions that set an object's bounds. Null takes its scale as a box.
+    void (*update_bounds)(Object *object, void *record, bool full_update) = nullptr;
     void (*update)(Object *object, void *record) = nullptr; // every frame, after the bounds
     void (*write)(const Object &object, const void *record, LuaText *text) = nullptr; // into its local
+    ObjectShape (*get_shape)(const void *record) = nullptr;
+    void (*set_shape)(void *record, const ObjectShape &shape) = nullptr; // of a new record
 };
 
 inline constexpr int kObjectKindCount = 17;
 extern ObjectKind object_kinds[kObjectKindCount];
 
 ObjectKind &ObjectGetKind(ObjectType type); // the empty's for a code that is no kind
-inline ObjectKind &ObjectGetKind(const Object &object) { return ObjectGetKind(object.data.type); }
 
-// The kind's record of an object, or null when the object is of another kind: ObjectGetData<Camera>(object).
+// The kind that each record belongs to.
 template <class Record> inline constexpr ObjectType object_type = {};
+template <> inline constexpr ObjectType object_type<Object> = ObjectType::kEmpty;
 template <> inline constexpr ObjectType object_type<struct Camera> = ObjectType::kCamera;
-template <> inline constexpr ObjectType object_type<struct LightSource> = ObjectType::kLightSource;
 template <> inline constexpr ObjectType object_type<struct StaticMesh> = ObjectType::kStaticMesh;
+template <> inline constexpr ObjectType object_type<struct DynamicMesh> = ObjectType::kDynamicMesh;
+template <> inline constexpr ObjectType object_type<struct AdaptiveMesh> = ObjectType::kAdaptiveMesh;
+template <> inline constexpr ObjectType object_type<struct SkeletalMesh> = ObjectType::kSkeletalMesh;
+template <> inline constexpr ObjectType object_type<struct FracturedMesh> = ObjectType::kFracturedMesh;
+template <> inline constexpr ObjectType object_type<struct SoundSource> = ObjectType::kSoundSource;
+template <> inline constexpr ObjectType object_type<struct LightSource> = ObjectType::kLightSource;
+template <> inline constexpr ObjectType object_type<struct Occluder> = ObjectType::kOccluder;
+template <> inline constexpr ObjectType object_type<struct Text> = ObjectType::kText;
+template <> inline constexpr ObjectType object_type<struct ParticleSystem> = ObjectType::kParticleSystem;
+template <> inline constexpr ObjectType object_type<struct EnergyField> = ObjectType::kEnergyField;
+template <> inline constexpr ObjectType object_type<struct Route> = ObjectType::kRoute;
+template <> inline constexpr ObjectType object_type<struct Ray> = ObjectType::kRay;
+template <> inline constexpr ObjectType object_type<struct Probe> = ObjectType::kProbe;
+template <> inline constexpr ObjectType object_type<struct Region> = ObjectType::kRegion;
 
+// The record of an object, or null when the object is of another kind: ObjectGetData<Camera>(object).
 template <class Record> Record *ObjectGetData(const Object *object) {
     return object && object->data.type == object_type<Record> ? static_cast<Record *>(object->data.record)
                                                               : nullptr;
+}
+
+// Fills a kind's row, once, in the module that owns the kind; New takes the object, and the subkind if the
+// kind has one:
+//     static const bool kind = ObjectFillKind<Camera, camera_make, CameraDataFree, CameraWriteLua>();
+template <class Record, auto New, auto Free, auto WriteLua, auto UpdateBounds = nullptr>
+bool ObjectFillKind() {
+    ObjectKind &kind = ObjectGetKind(object_type<Record>);
+    kind.make = [](Object *object, int subkind) -> void * {
+        if constexpr (std::is_invocable_v<decltype(New), Object *, int>) {
+            return New(object, subkind);
+        } else {
+            return New(object);
+        }
+    };
+    kind.free = [](void *record) { Free(static_cast<Record *>(record)); };
+    kind.write = [](const Object &, const void *record, LuaText *text) {
+        WriteLua(static_cast<const Record *>(record), text);
+    };
+    if constexpr (UpdateBounds != nullptr) {
+        kind.update_bounds = [](Object *object, void *record, bool) {
+            UpdateBounds(object, static_cast<Record *>(record));
+        };
+    }
+    return true;
+}
+
+// ---- From the beginning to the end
+
+// Only scenes make objects. The text is "name" or "name@uid".
+Object *ObjectNew(Scene *scene, const char *text, ObjectType type, int subkind);
+// With its children. Null when it was freed; the object itself while a sequence holds it.
+Object *ObjectFree(Object *object);
+void ObjectRename(Object *object, const char *name); // to the nearest name that is free in its scene
+void ObjectRaise(Object *object, int event);         // on its Handler
+
+// ---- The hierarchy
+
+// A new child, which stands at the world's origin. Null when there is no room for one more.
+Object *ObjectAddAttachment(Object *object, const char *text, ObjectType type, int subkind);
+Object *ObjectGetAttachment(const Object &object, uint32_t name_hash);
+bool ObjectRemoveAttachment(Object *object, Object *child); // frees it; null frees all children
+
+// Both keep its placement in the world. Location, rotation and scale stay what they were.
+bool ObjectAttach(Object *object, Object *parent); // false when that would make a loop
+bool ObjectDetach(Object *object);
+bool ObjectDetectRootLoop(const Object *object, const Object *other); // is it the object or above it?
+
+bool ObjectMoveToScene(Object *object, Scene *scene); // only an object on its own
+
+// ---- Variables
+
+Variable *ObjectAddVariable(Object *object, const char *text, VariableType type); // null when full
+bool ObjectRemoveVariable(Object *object, Variable *variable);                    // null removes all
+inline Variable *ObjectGetVariable(const Object &object, const char *key) {
+    return ListFind(object.variables, key);
 }

@@ -13,3 +13,16 @@ struct Transform {
 
 void TransformCompose(Transform *transform, bool is_quaternion);   // the matrix from the three
 void TransformDecompose(Transform *transform, bool is_quaternion); // the three from the matrix
+
+// Whoever changed one of the three calls this. It calls compose(owner), which makes the matrix and tells whom
+// it concerns: at once, or at the end of the pass.
+void TransformUpdate(void *owner, void (*compose)(void *owner));
+
+// Animation writes the numbers of a transform one by one. While it holds a pass open, the owners of what
+// changes wait, and each matrix is made once.
+struct TransformPass {
+    TransformPass();
+    ~TransformPass();
+    TransformPass(const TransformPass &) = delete;
+    TransformPass &operator=(const TransformPass &) = delete;
+};

@@ -3,7 +3,8 @@
 
 #include "objs/lib/tuvo_asset.h"
 #include "objs/object/tuvo_object.h"
-#include "objs/scene/tuvo_renderlayer.h"
+
+struct RenderLayer;
 
 enum SceneFlag : uint32_t {
     kSceneVisible = 0x1,
@@ -32,6 +33,9 @@ Object *SceneAddObject(Scene *scene, const char *name, ObjectType type, int subk
 bool SceneRemoveObject(Scene *scene, Object *object,
                        bool detach_attachments);             // at the next update; null removes all
 Object *SceneGetObject(const Scene &scene, const char *key); // by uid or name
+
+void scene_take_object(Scene *scene, Object *object); // at the end of its list
+void scene_release_object(Object *object);            // out of everything that its scene keeps of it
 
 void SceneUpdate(Scene *scene);
 void SceneUpdateBounds(Scene *scene);

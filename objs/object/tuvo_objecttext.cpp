@@ -1,0 +1,117 @@
+#include "objs/object/tuvo_objecttext.h"
+
+#include "objs/app/tuvo_profiler.h"
+#include "objs/app/tuvo_uidmap.h"
+#include "objs/bind/tuvo_value.h"
+#include "objs/lvm/tuvo_chunk.h"
+#include "objs/lvm/tuvo_lvm.h"
+#include "objs/scene/tuvo_scene.h"
+
+// A name with '@' in it can't stand before a uid. Such an object gets its name afterwards.
+static void write_creation(const Object &object, bool rename, LuaText *text) {
+    Named shown = object;
+    rename = rename || strchr(object.name, '@');
+    if (rename) *shown.name = '\0';
+    LuaTextLocal(text, "obj", "scn:AddObject(%q,%d,%d)", &shown, object.data.type, object.data.subkind);
+    if (rename) LuaTextPrint(text, "obj.name=%q\n", object.name);
+}
+
+static void write_variables(const Object &object, LuaText *text) {
+    for (const Variable *variable : object.variables) {
+        if (*variable->name == '.') continue;
+        LuaTextLocal(text, "var", "obj:AddVariable(%q,%d)", variable, variable->type);
+        VariableWriteLua(*variable, text);
+    }
+}
+
+static void write_one(const Object &object, uint32_t save_flags, LuaText *text) {
+    write_creation(object, save_flags & fRename, text);
+    LuaTextPrint(text, "obj.flags=%d\n", int32_t(object.flags & ~(kObjectGridViewer | kObjectCreated)));
+    LuaTextPrint(text, "obj.priority=%d\n", object.priority);
+    LuaTextPrint(text, "obj.renderlayer_mask=%d\n", int32_t(object.renderlayer_mask));
+    LuaTextPrint(text, "obj.bounds.clip_precision=%d\n", object.bounds.clip_precision);
+    if (object.bounds.clip_precision > kHigh) {
+        LuaTextPrint(text, "obj.bounds.distance=%f\n", object.bounds.distance);
+    }
+    if (save_flags & fData && object.kind->write) {
+        LuaTextLocal(text, object.kind->local, "obj.data.%s", object.kind->member);
+        object.kind->write(object, object.data.record, text);
+    }
+    if (save_flags & fHandler && object.handler.lvmthreads.count) {
+        LuaTextLocal(text, "hdl", "obj.handler");
+        HandlerWriteLua(object.handler, text);
+    }
+    bool has_root = object.root && save_flags & fRoot;
+    if (has_root) LuaTextPrint(text, "obj:Attach(scn:GetObject(%u),nil)\n", object.root->uid);
+    const mat4 &m = object.root && !has_root ? object.model_matrix : object.transform.basis_matrix;
+    LuaTextPrint(text, "obj.basis_matrix=Mat4:Set(%f,%f,%f,%f,%f,%f,%f,%f,%f,%f,%f,%f,%f,%f,%f,%f)\n", m.r0.x,
+                 m.r0.y, m.r0.z, m.r0.w, m.r1.x, m.r1.y, m.r1.z, m.r1.w, m.r2.x, m.r2.y, m.r2.z, m.r2.w,
+                 m.r3.x, m.r3.y, m.r3.z, m.r3.w);
+    LuaTextPrint(text, "obj:Update(false,false)\n");
+    if (save_flags & fVariables) write_variables(object, text);
+}
+
+void ObjectWriteLua(const Object &object, uint32_t save_flags, LuaText *text) {
+    if (object.flags & (kObjectSpawned | kObjectHeld)) return;
+    LuaTextItem(text);
+    write_one(object, save_flags, text);
+    if (!(save_flags & fAttachments)) return;
+    for (const Object *child : object.attachments) ObjectWriteLua(*child, save_flags, text);
+}
+
+void ObjectWriteLuaMaterial(const Object &object, std::span<const MaterialSlot> slots, uint16_t lod,
+                            LuaText *text) {
+    for (const MaterialSlot &slot : slots) {
+        if (slot.lod != lod || !(slot.key & object.renderlayer_mask)) continue;
+        for (size_t i = 0; i < slot.materials.size(); ++i) {
+            const Material *material = slot.materials[i];
+            if (!material || !material->asset) continue;
+            LuaTextPrint(text, "msh:SetMaterial(%d,%d,%d,Lib:GetMaterial(%u))\n", lod, int32_t(slot.key), i,
+                         material->asset->uid);
+        }
+    }
+}
+
+// The chunk's own environment adds "scn" to the globals.
+void ObjectRunLua(Scene *scene, std::string_view text) {
+    lua_State *L = lvm->state;
+    if (ChunkLoad(L, text, "main") != 0) {
+        lua_pop(L, 1);
+        LvmRun(nullptr, text, "main"); // reports what is wrong with it
+        return;
+    }
+    lua_newtable(L);
+    ScriptPush(L, scene);
+    lua_setfield(L, -2, "scn");
+    lua_createtable(L, 0, 1);
+    lua_pushvalue(L, LUA_GLOBALSINDEX);
+    lua_setfield(L, -2, "__index");
+    lua_setmetatable(L, -2);
+    lua_setfenv(L, -2);
+    LvmCall(nullptr, "main");
+}
+
+static std::string write_copy(const Object &object, uint32_t save_flags) {
+    Stream stream = {.growth = kStreamSmallSteps};
+    LuaText text = {&stream, {}};
+    {
+        LuaTextList list(&text);
+        ObjectWriteLua(object, save_flags, &text);
+    }
+    std::string code(StreamView(stream));
+    StreamFree(&stream);
+    return code;
+}
+
+Object *ObjectDuplicate(const Object &object, uint32_t save_flags) {
+    ProfilerZone zone("ObjectDuplicate");
+    Scene *scene = object.scene;
+    std::string code = write_copy(object, save_flags);
+    uint32_t copy;
+    {
+        UidMap uids(code);
+        copy = uids.first;
+        ObjectRunLua(scene, code);
+    }
+    return copy ? SceneGetObject(*scene, std::to_string(copy).c_str()) : nullptr;
+}

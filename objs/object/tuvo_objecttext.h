@@ -1,0 +1,35 @@
+// Objects as the Lua text that makes them again: in saved scenes and entities, and to copy them.
+#pragma once
+
+#include "objs/mesh/tuvo_materialslot.h"
+#include "objs/object/tuvo_object.h"
+
+#include <span>
+
+enum ObjectSaveFlag : uint32_t {
+    fRename = 1, // a name that is taken gives way to a free one
+    fData = 2,   // the kind's record
+    fRoot = 4,   // below the same parent; otherwise on its own, at the same place in the world
+    fHandler = 8,
+    fAttachments = 16,
+    fAnimations = 32,
+    fVariables = 64,
+    fObjectGroup = 128,
+    fSoundGroup = 256,
+    fConstraints = 512,
+    fSensors = 1024,
+    fBoneConstraints = 2048,
+    fPhysicsData = 4096,
+    fPhysicsConstraints = 8192,
+};
+
+// The text expects the scene in "scn".
+void ObjectWriteLua(const Object &object, uint32_t save_flags, LuaText *text);
+// The materials of a mesh, which is in "msh", as far as the object's render layers draw it with them.
+void ObjectWriteLuaMaterial(const Object &object, std::span<const MaterialSlot> slots, uint16_t lod,
+                            LuaText *text);
+
+// Runs such a text in the main state. To copy objects, hold a UidMap of it meanwhile.
+void ObjectRunLua(Scene *scene, std::string_view text);
+
+Object *ObjectDuplicate(const Object &object, uint32_t save_flags); // null when there is nothing to copy

@@ -1,0 +1,23 @@
+// Where objects are and how much space they take: their matrices and world bounds, brought up to date once a
+// frame.
+//
+// An object that stands still costs a comparison. Nobody reports a change: scripts write into matrices
+// through views, and animation writes straight into fields, so every update compares what an object's
+// placement and bounds follow from with what they were made from.
+#pragma once
+
+#include "objs/object/tuvo_object.h"
+
+// After a change of location, rotation or scale: the basis matrix follows, at once or at the end of a
+// TransformPass.
+void ObjectUpdateBasis(Object *object);
+void ObjectSetBasis(Object *object, mat4 matrix); // and location, rotation and scale from it
+
+// The object and everything below it. The first update raises its OnCreate, all later ones its OnUpdate.
+void ObjectUpdate(Object *object, bool with_bounds);
+void ObjectUpdateBounds(Object *object, bool full_update); // whatever has changed
+
+// One of these ends every kind's update_bounds.
+void ObjectSetShape(Object *object, const LocalBounds &shape); // in the object's own space
+void ObjectSetRange(Object *object, vec3 size, vec3 center);   // turned as the object is, but in world units
+void ObjectSetScaleBox(Object *object);                        // as large as its scale
