@@ -7,9 +7,14 @@
 enum LensType : int32_t {
     kPerspective,
     kOrthographic,
-    kProjection
-}; // the last is given its matrix from outside
-enum OrthoPreset : int32_t { kScreenRatio, kFullscreen2d, kManualQuad };
+    kProjection, // its matrix is given from outside
+};
+
+enum OrthoPreset : int32_t {
+    kScreenRatio,  // as high as the zoom says and as wide as the screen's ratio makes it
+    kFullscreen2d, // one unit a pixel
+    kManualQuad,
+};
 
 struct Ortho {
     float left = 0, right = 0, top = 0, bottom = 0;
@@ -20,7 +25,7 @@ struct Camera {
     float fov = 65;           // vertical, in degrees
     float zoom = 10;          // world units that an orthographic view is high; 0 doesn't scale
     int32_t ortho_preset = kScreenRatio;
-    Ortho ortho;
+    Ortho ortho; // follows the screen, except with kManualQuad
     float clip_start = 0.1f;
     float clip_end = 1000;
     mat4 view_matrix;
@@ -29,7 +34,10 @@ struct Camera {
     vec3 position, direction; // in the world, as of the last draw through the camera
 };
 
-void CameraSetLensType(Camera *camera, int type);
-void CameraSetOrthoPreset(Camera *camera, int preset);
+Camera *CameraNew(Object *object);
+void CameraDataFree(Camera *camera);
+void CameraSetLensType(Camera *camera, int type);      // what is no lens type gives kPerspective
+void CameraSetOrthoPreset(Camera *camera, int preset); // likewise kScreenRatio
 void CameraUpdateProjection(Camera *camera, quad viewport);
 void CameraUpdateFrustum(Camera *camera);
+void CameraWriteLua(const Camera *camera, LuaText *text); // as "cam"

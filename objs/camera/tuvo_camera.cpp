@@ -1,0 +1,88 @@
+#include "objs/camera/tuvo_camera.h"
+
+#include "objs/app/tuvo_profiler.h"
+#include "objs/object/tuvo_objectupdate.h"
+
+#include <algorithm>
+
+Camera *CameraNew(Object *object) {
+    Camera *camera = new Camera;
+    camera->object = object;
+    return camera;
+}
+
+void CameraDataFree(Camera *camera) {
+    LvmInvalidate(camera); // render layers lose it
+    RefRetire(camera, [](void *retired) { delete static_cast<Camera *>(retired); });
+}
+
+void CameraSetLensType(Camera *camera, int type) {
+    camera->object->data.subkind = type == kOrthographic || type == kProjection ? type : kPerspective;
+}
+
+void CameraSetOrthoPreset(Camera *camera, int preset) {
+    camera->ortho_preset = preset == kFullscreen2d || preset == kManualQuad ? preset : kScreenRatio;
+}
+
+// The edges trade places: the picture stands as screens count their rows, from the top.
+static mat4 orthographic(Camera *camera, float width, float height) {
+    Ortho &ortho = camera->ortho;
+    if (camera->ortho_preset == kScreenRatio) ortho = {-1, 1, -height / width, height / width};
+    if (camera->ortho_preset == kFullscreen2d) ortho = {0, width, 0, height};
+    mat4 projection =
+        mat4_ortho(ortho.left, ortho.right, ortho.top, ortho.bottom, camera->clip_start, camera->clip_end);
+    if (camera->zoom == 0) return projection;
+    float scale = 1 / (width / height * (camera->zoom * 0.5f));
+    return mat4_scale(projection, scale, scale, 1);
+}
+
+void CameraUpdateProjection(Camera *camera, quad viewport) {
+    ProfilerZone zone("CameraUpdateProjection");
+    float width = float(viewport.width), height = float(viewport.height);
+    switch (camera->object->data.subkind) {
+    case kPerspective:
+        camera->projection_matrix = mat4_perspective(
+            camera->fov, width / height, MathClamp(camera->clip_start, 0.01f, 1e9f), camera->clip_end);
+        break;
+    case kOrthographic:
+        camera->projection_matrix = orthographic(camera, width, height);
+        break;
+    }
+}
+
+void CameraUpdateFrustum(Camera *camera) {
+    camera->frustum = clip_build(mat4_mul(camera->projection_matrix, camera->view_matrix));
+}
+
+void CameraWriteLua(const Camera *camera, LuaText *text) {
+    LuaTextPrint(text, "cam.fov=%f\n", camera->fov);
+    LuaTextPrint(text, "cam.zoom=%f\n", camera->zoom);
+    LuaTextPrint(text, "cam.ortho_preset=%d\n", camera->ortho_preset);
+    LuaTextPrint(text, "cam.ortho.left=%f\n", camera->ortho.left);
+    LuaTextPrint(text, "cam.ortho.right=%f\n", camera->ortho.right);
+    LuaTextPrint(text, "cam.ortho.top=%f\n", camera->ortho.top);
+    LuaTextPrint(text, "cam.ortho.bottom=%f\n", camera->ortho.bottom);
+    LuaTextPrint(text, "cam.clip_start=%f\n", camera->clip_start);
+    LuaTextPrint(text, "cam.clip_end=%f\n", camera->clip_end);
+}
+
+// ---- The kind
+
+static Camera *make(Object *object, int lens_type) {
+    Camera *camera = CameraNew(object);
+    CameraSetLensType(camera, lens_type);
+    return camera;
+}
+
+static void update_bounds(Object *object, Camera *camera) {
+    if (object->box.space == ObjectBox::kUnknown) camera->view_matrix = mat4_inverse(object->model_matrix);
+    float reach = camera->clip_end;
+    if (object->data.subkind == kOrthographic) {
+        const Ortho &ortho = camera->ortho;
+        reach = std::max({camera->clip_start, reach, ortho.left, ortho.right, ortho.top, ortho.bottom}) *
+                (camera->zoom == 0 ? 1 : camera->zoom);
+    }
+    ObjectSetRange(object, {reach, reach, reach}, {});
+}
+
+static const bool kind = ObjectFillKind<Camera, make, CameraDataFree, CameraWriteLua, update_bounds>();
