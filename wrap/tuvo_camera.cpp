@@ -1,0 +1,52 @@
+#include "objs/camera/tuvo_camera.h"
+#include "objs/bind/tuvo_bind.h"
+
+static int get_lens_type(Camera *camera) { return camera->object->data.subkind; }
+
+static const ScriptMember kCamera[] = {
+    reference("object", &Camera::object),
+    copy("frustum", &Camera::frustum, kReadOnly),
+    copy("view_matrix", &Camera::view_matrix, kReadOnly),
+    copy("position", &Camera::position, kReadOnly),
+    copy("direction", &Camera::direction, kReadOnly),
+    number("fov", &Camera::fov),
+    number("zoom", &Camera::zoom),
+    number("clip_start", &Camera::clip_start),
+    number("clip_end", &Camera::clip_end),
+    property("lens_type", "LensType", get_lens_type, CameraSetLensType),
+    property("ortho_preset", "OrthoPreset", &Camera::ortho_preset, CameraSetOrthoPreset)
+        .records(ScriptMember::kNever),
+    view("ortho", &Camera::ortho),
+    view("projection_matrix", &Camera::projection_matrix),
+    method("UpdateProjection", CameraUpdateProjection),
+    method("UpdateFrustum", CameraUpdateFrustum),
+};
+
+static const ScriptMember kOrtho[] = {
+    number("left", &Ortho::left),
+    number("right", &Ortho::right),
+    number("top", &Ortho::top),
+    number("bottom", &Ortho::bottom),
+};
+
+static const ScriptClass kClasses[] = {
+    script_class<Camera>("Camera", kCamera, kQuiet),
+    script_class<Ortho>("Ortho", kOrtho),
+};
+
+static const ScriptConstant kLensType[] = {
+    {"kPerspective", kPerspective},
+    {"kOrthographic", kOrthographic},
+    {"kProjection", kProjection},
+};
+static const ScriptConstant kOrthoPreset[] = {
+    {"kScreenRatio", kScreenRatio},
+    {"kFullscreen2d", kFullscreen2d},
+    {"kManualQuad", kManualQuad},
+};
+static const ScriptGroup kGroups[] = {
+    {"_kLensType", "LensType", kLensType},
+    {"_kOrthoPreset", "OrthoPreset", kOrthoPreset},
+};
+
+extern const ScriptModule kCameraModule = {.name = "Camera", .classes = kClasses, .groups = kGroups};
