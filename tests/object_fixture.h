@@ -1,0 +1,109 @@
+// Two scenes that hold nothing but objects, and a script state that knows the first one as "scn".
+#pragma once
+
+#include "objs/app/tuvo_dbg.h"
+#include "objs/app/tuvo_log.h"
+#include "objs/lvm/tuvo_lvm.h"
+#include "objs/object/tuvo_objectupdate.h"
+#include "objs/scene/tuvo_scene.h"
+#include "tests/script.h"
+
+#include <gtest/gtest.h>
+#include <map>
+
+inline const ScriptMember kTestScene[] = {
+    method("AddObject", SceneAddObject),
+    method("GetObject", SceneGetObject),
+    number("revision", &Scene::revision),
+};
+inline const ScriptMember kTestVariable[] = {
+    number("step", &Variable::step),
+    copy("range", &Variable::range),
+    bit<kVariableReadOnly>("read_only", &Variable::flags),
+    bit<kVariableUniform>("uniform", &Variable::flags),
+    bit<kVariableConstant>("constant", &Variable::flags),
+    property(
+        "_string", "char *", +[](Variable *variable) -> const char * { return variable->_string; },
+        VariableSetString),
+};
+inline const ScriptClass kTestSceneClasses[] = {
+    script_class<Scene>("Scene", kTestScene),
+    script_class<Variable>("Variable", kTestVariable),
+};
+inline const ScriptModule kTestSceneModule = {.name = "Scene", .classes = kTestSceneClasses};
+
+struct ObjectTest : testing::Test {
+    ObjectTest() {
+        LogInit();
+        testing::internal::CaptureStderr();
+        std::vector<const ScriptModule *> modules(ScriptModules().begin(), ScriptModules().end());
+        modules.push_back(&kTestSceneModule);
+        LvmInit(modules);
+        dbg = reinterpret_cast<_Dbg *>(this); // errors are reported and don't end the process
+        ScriptPush(lvm->state, &scene);
+        lua_setglobal(lvm->state, "scn");
+        ScriptPush(lvm->state, &other);
+        lua_setglobal(lvm->state, "other");
+        current = this;
+    }
+    ~ObjectTest() override {
+        scripts.clear();
+        for (Scene *each : {&scene, &other}) {
+            while (each->objects.count) {
+                Object *object = each->objects[each->objects.count - 1];
+                object->flags &= ~kObjectHeld;
+                ObjectFree(object);
+            }
+            ListClear(&each->objects);
+            HandlerClear(&each->handler);
+            LvmInvalidate(each);
+        }
+        dbg = nullptr;
+        LvmExit();
+        LogFree();
+        testing::internal::GetCapturedStderr();
+    }
+
+    Object *add(const char *name, Object *parent = nullptr, ObjectType type = ObjectType::kEmpty) {
+        Object *object =
+            parent ? ObjectAddAttachment(parent, name, type, 0) : SceneAddObject(&scene, name, type, 0);
+        object->flags |= kObjectVisible;
+        object->transform.scale = {1, 1, 1};
+        return object;
+    }
+    static void move(Object *object, vec3 location) {
+        object->transform.location = location;
+        ObjectUpdateBasis(object);
+    }
+    static std::string names(const List<Object, uint16_t> &list) {
+        std::string text;
+        for (Object *object : list) text += object->name;
+        return text;
+    }
+
+    static std::string run(const std::string &code) { return RunScript(lvm->state, code); }
+
+    // From now on the object's events are heard, and run the scripts that the test keeps for them, which know
+    // the object as "this".
+    static void listen(Object *object) {
+        for (int event : {kOnCreate, kOnDestroy, kOnUpdate}) {
+            ListAdd(&object->handler.callbacks, new EventCallback{event, hear});
+        }
+    }
+    static void hear() {
+        Object *object = app_event.object;
+        std::string event = lvm_event_chunks[app_event.type].text;
+        current->heard += event.substr(2, event.size() - 4) + ' ' + object->name + ' ';
+        ScriptPush(lvm->state, object);
+        lua_setglobal(lvm->state, "this");
+        auto script = current->scripts.find(app_event.type);
+        if (script == current->scripts.end()) return;
+        EXPECT_EQ(run(script->second + " return 'done'"), "done");
+    }
+    std::string take_heard() { return std::exchange(heard, ""); }
+
+    static inline ObjectTest *current;
+    Scene scene, other;
+    std::map<int, std::string> scripts; // by event
+    std::string heard;
+};

@@ -1,0 +1,125 @@
+#include "objs/camera/tuvo_camera.h"
+#include "tests/object_fixture.h"
+
+TEST_F(ObjectTest, IsBornWithItsKindsRecord) {
+    Object *lens = SceneAddObject(&scene, "Lens@1234", ObjectType::kCamera, kOrthographic);
+    EXPECT_STREQ(lens->name, "Lens");
+    EXPECT_EQ(lens->uid, 1234u);
+    EXPECT_EQ(lens->data.subkind, kOrthographic);
+    ASSERT_TRUE(ObjectGetData<Camera>(lens));
+    EXPECT_EQ(ObjectGetData<Camera>(lens)->object, lens);
+    EXPECT_EQ(lens->bounds.clip_precision, kLow);
+    EXPECT_EQ(SceneAddObject(&scene, nullptr, ObjectType::kText, 3)->bounds.clip_precision, kMedium);
+
+    Object *unknown = SceneAddObject(&scene, "a name of more than thirty-one letters", ObjectType(12345), 5);
+    EXPECT_EQ(unknown->data.type, ObjectType::kEmpty);
+    EXPECT_EQ(unknown->data.subkind, 0);
+    EXPECT_EQ(unknown->data.record, unknown);
+    EXPECT_STREQ(unknown->name, "a name of more than thirty-one ");
+}
+
+TEST_F(ObjectTest, IsRenamedToAFreeName) {
+    Object *box = add("Box");
+    add("Crate");
+    add("Crate0");
+    for (auto [wanted, given] : std::vector<std::pair<const char *, const char *>>{
+             {nullptr, "Box"}, {"Box", "Box"}, {"Crate", "Crate1"}, {"Lamp", "Lamp"}}) {
+        ObjectRename(box, wanted);
+        EXPECT_STREQ(box->name, given);
+        EXPECT_EQ(SceneGetObject(scene, given), box);
+    }
+}
+
+TEST_F(ObjectTest, TreesKeepTheirShape) {
+    Object *a = add("a"), *b = add("b", a), *c = add("c", a), *d = add("d", a);
+    EXPECT_EQ(names(a->attachments), "bcd");
+    EXPECT_FALSE(ObjectAttach(a, a));
+    EXPECT_FALSE(ObjectAttach(a, b));
+    EXPECT_TRUE(ObjectDetach(b));
+    EXPECT_EQ(names(a->attachments), "dc");
+    EXPECT_FALSE(ObjectDetach(b));
+    EXPECT_TRUE(ObjectAttach(d, c));
+    EXPECT_TRUE(ObjectAttach(b, c));
+    EXPECT_EQ(names(a->attachments) + names(c->attachments), "cdb");
+    EXPECT_TRUE(ObjectDetectRootLoop(b, a));
+    EXPECT_FALSE(ObjectDetectRootLoop(a, b));
+}
+
+TEST_F(ObjectTest, AttachingAndDetachingKeepThePlaceInTheWorld) {
+    Object *parent = add("parent"), *child = add("child");
+    parent->transform.rotation.z = 90;
+    move(parent, {1, 2, 3});
+    move(child, {5, 5, 5});
+    ObjectUpdate(parent, true);
+    ObjectUpdate(child, true);
+    for (bool attached : {true, false}) {
+        EXPECT_TRUE(attached ? ObjectAttach(child, parent) : ObjectDetach(child));
+        ObjectUpdate(attached ? parent : child, true);
+        EXPECT_LT(VecDistance(mat4_get_loc(child->model_matrix), {5, 5, 5}), 1e-4f);
+    }
+    EXPECT_EQ(child->transform.location, (vec3{5, 5, 5}));
+
+    parent->transform.scale = {};
+    ObjectUpdateBasis(parent);
+    ObjectUpdate(parent, true);
+    EXPECT_TRUE(ObjectAttach(child, parent));
+    EXPECT_EQ(child->transform.basis_matrix, child->model_matrix);
+}
+
+TEST_F(ObjectTest, FreeingTakesTheChildrenAlongFromTheLastOn) {
+    Object *a = add("a"), *b = add("b", a), *c = add("c", a), *d = add("d", c), *held = add("held", a);
+    for (Object *object : {a, b, c, d, held}) listen(object);
+    held->flags |= kObjectHeld;
+    RefOf<Object> child = d;
+    RefOf<vec3> part = &a->transform.location;
+    EXPECT_EQ(ObjectFree(held), held);
+    EXPECT_EQ(ObjectFree(a), nullptr);
+    EXPECT_EQ(take_heard(), "Destroy a Destroy c Destroy d Destroy b ");
+    EXPECT_EQ(child, nullptr);
+    EXPECT_EQ(part, nullptr);
+    ASSERT_EQ(scene.objects.count, 1u);
+    EXPECT_EQ(held->root, nullptr);
+}
+
+TEST_F(ObjectTest, ScriptsMayFreeObjectsInTheMiddleOfAnything) {
+    Object *a = add("a"), *b = add("b", a), *c = add("c", b);
+    add("d", a);
+    for (Object *object : {a, b, c}) listen(object);
+    ObjectUpdate(a, true);
+    take_heard();
+
+    // The last event asks once more, for itself and for the parent that is about to free it anyway.
+    scripts[kOnDestroy] = "if this.root then this.root:RemoveAttachment(this) end "
+                          "if this.name=='c' then scn:GetObject('a'):RemoveAttachment(nil) end";
+    scripts[kOnUpdate] = "if this.name=='b' then this.root:RemoveAttachment(this) end";
+    ObjectUpdate(a, true);
+    EXPECT_EQ(take_heard(), "Update a Update b Destroy b Destroy c ");
+    EXPECT_EQ(scene.objects.count, 1u);
+    EXPECT_EQ(a->attachments.count, 0);
+}
+
+TEST_F(ObjectTest, AChildsLastEventFindsItsParentWhole) {
+    Object *parent = add("parent");
+    listen(add("child", parent));
+    scripts[kOnDestroy] = "kept=this.root kept:AddEmpty('late') kept:AddVariable('v',105) kept.name='last'";
+    ObjectFree(parent);
+    EXPECT_EQ(scene.objects.count, 0u);
+    EXPECT_EQ(run("tostring(userdata_type(kept))"), "nil");
+}
+
+TEST_F(ObjectTest, MovesAloneToAnotherScene) {
+    Object *a = add("a"), *b = add("b", a), *c = add("c");
+    EXPECT_FALSE(ObjectMoveToScene(a, &other));
+    EXPECT_FALSE(ObjectMoveToScene(b, &other));
+    EXPECT_FALSE(ObjectMoveToScene(c, nullptr));
+    uint32_t revisions = scene.revision + other.revision;
+    EXPECT_TRUE(ObjectMoveToScene(c, &other));
+    EXPECT_EQ(c->scene, &other);
+    EXPECT_EQ(SceneGetObject(scene, "c"), nullptr);
+    EXPECT_EQ(SceneGetObject(other, "c"), c);
+    EXPECT_EQ(scene.revision + other.revision, revisions + 2);
+    EXPECT_TRUE(ObjectMoveToScene(c, &scene));
+    EXPECT_TRUE(ObjectMoveToScene(c, &scene));
+    EXPECT_EQ(scene.objects[2], c);
+    EXPECT_EQ(scene.objects.count, 3u);
+}
