@@ -74,31 +74,10 @@ void LvmThreadSetScript(LvmThread *thread, Script *script) {
     if (script) LvmThreadSyncVariables(thread);
 }
 
-static Variable *take_variable(List<Variable> *variables, const Variable &like) {
-    for (Variable *variable : *variables) {
-        if (variable->type == like.type && strcmp(variable->name, like.name) == 0) {
-            ListSwapRemove(variables, variable);
-            return variable;
-        }
-    }
-    return nullptr;
-}
-
 void LvmThreadSyncVariables(LvmThread *thread) {
     ProfilerZone zone("LvmThreadSyncVariables");
     if (!thread->script || thread->script->revision == thread->script_revision) return;
-    List<Variable> old = thread->variables;
-    thread->variables = {};
-    for (const Variable *wanted : thread->script->variables) {
-        Variable *variable = take_variable(&old, *wanted);
-        if (variable) {
-            VariableCopySettings(variable, *wanted);
-        } else {
-            variable = VariableCopy(*wanted);
-        }
-        ListAdd(&thread->variables, variable);
-    }
-    VariableFreeAll(&old);
+    VariablesFollow(&thread->variables, thread->script->variables);
 }
 
 void lvmthread_set_global(LvmThread *thread, const char *name) {
