@@ -239,7 +239,7 @@ template <class Where> ScriptMember number(const char *name, Where where, Script
 template <class Record, class Owned> ScriptMember count(const char *name, Owned Record::*list) {
     using Count = decltype(Owned::count);
     ScriptMember row = number(name, static_cast<Count *>(nullptr), kReadOnly);
-    row.offset = reinterpret_cast<ptrdiff_t>(&(static_cast<Record *>(nullptr)->*list).count);
+    row.offset = script_offset(list) + ptrdiff_t(offsetof(Owned, count));
     return row;
 }
 
