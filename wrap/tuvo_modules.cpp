@@ -3,7 +3,9 @@
 // The main module's tables
 extern const ScriptModule kAppModule;
 extern const ScriptModule kGfxModule;
+extern const ScriptModule kLdbModule;
 extern const ScriptModule kLibModule;
+extern const ScriptModule kLvmModule;
 extern const ScriptModule kMathModule;
 extern const ScriptModule kValuesModule;
 
@@ -12,28 +14,42 @@ extern const ScriptModule kAssetModule;
 extern const ScriptModule kBoundsModule;
 extern const ScriptModule kFrameBufferModule;
 extern const ScriptModule kGraphicsModule;
+extern const ScriptModule kHandlerModule;
+extern const ScriptModule kLvmThreadModule;
 extern const ScriptModule kSamplerModule;
+extern const ScriptModule kScriptModule;
 extern const ScriptModule kStreamModule;
 extern const ScriptModule kTexmapModule;
 extern const ScriptModule kTextureModule;
+extern const ScriptModule kUtilityModule;
+extern const ScriptModule kVariableModule;
 
 std::span<const ScriptModule *const> ScriptModules() {
+    // clang-format off
     static const ScriptModule *const kModules[] = {
         &kValuesModule,
         &kMathModule,
         &kAppModule,
         &kGfxModule,
+        &kLdbModule,
         &kLibModule,
+        &kLvmModule,
 
         &kApplicationModule,
         &kGraphicsModule,
         &kAssetModule,
+        &kVariableModule,
         &kStreamModule,
         &kSamplerModule,
+        &kHandlerModule,
+        &kLvmThreadModule,
+        &kScriptModule,
         &kTextureModule,
         &kTexmapModule,
         &kFrameBufferModule,
         &kBoundsModule,
+        &kUtilityModule,
     };
+    // clang-format on
     return kModules;
 }
