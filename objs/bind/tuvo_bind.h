@@ -153,9 +153,6 @@ struct ScriptModule {
 // too.
 void ScriptOpenModules(lua_State *L, std::span<const ScriptModule *const> modules);
 
-// For native functions that scripts call: raises an error with the calling script's position.
-[[noreturn]] void ScriptRaise(const char *message);
-
 template <class Field> Field &ScriptAccessCall::field() const {
     char *base = static_cast<char *>(row->place ? row->place : record);
     return *reinterpret_cast<Field *>(base + row->offset);
