@@ -6,6 +6,7 @@
 #include "objs/lvm/tuvo_ref.h"
 #include "objs/math/tuvo_types.h"
 
+struct Material;
 struct Scene;
 
 enum EventType : int32_t {
@@ -52,6 +53,7 @@ enum EventType : int32_t {
 struct EventSubject {
     int32_t type = 0; // the event's number while it is dispatched, -1 afterwards
     RefOf<Scene> scene;
+    RefOf<Material> material; // that draws
 };
 
 struct AppEvent : EventSubject {

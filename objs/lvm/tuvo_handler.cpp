@@ -90,6 +90,10 @@ struct Subject {
 static const Subject kSubjects[kThisGamepad + 1] = {
     {},
     {&script_type<Scene>, []() -> void * { return app_event.scene; }},
+    {},
+    {},
+    {},
+    {&script_type<Material>, []() -> void * { return app_event.material; }},
 };
 
 static void set_this(LvmThread *thread) {
