@@ -16,8 +16,10 @@ extern const ScriptModule kFrameBufferModule;
 extern const ScriptModule kGraphicsModule;
 extern const ScriptModule kHandlerModule;
 extern const ScriptModule kLvmThreadModule;
+extern const ScriptModule kMaterialModule;
 extern const ScriptModule kSamplerModule;
 extern const ScriptModule kScriptModule;
+extern const ScriptModule kShaderModule;
 extern const ScriptModule kStreamModule;
 extern const ScriptModule kTexmapModule;
 extern const ScriptModule kTextureModule;
@@ -44,6 +46,8 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kHandlerModule,
         &kLvmThreadModule,
         &kScriptModule,
+        &kMaterialModule,
+        &kShaderModule,
         &kTextureModule,
         &kTexmapModule,
         &kFrameBufferModule,
