@@ -1,6 +1,7 @@
 #include "objs/app/tuvo_dbg.h"
 #include "objs/app/tuvo_log.h"
 #include "objs/lvm/tuvo_handler.h"
+#include "objs/lvm/tuvo_hook.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/lvm/tuvo_script.h"
 #include "wrap/tuvo_modules.h"
@@ -278,21 +279,42 @@ TEST_F(HandlerTest, TheWatchdogStopsRunawayThreads) {
     EXPECT_EQ(dispatch(kOnUpdate), "done ");
 }
 
-// The asynchronous loader runs long texts this way.
-TEST_F(HandlerTest, ACountHookYieldsOutOfAPlainRun) {
+TEST_F(HandlerTest, LongTextsRunInSlices) {
+    const char *text =
+        "local halves = setmetatable({}, {__index = function(_, i) local h = i / 2 return h end})\n"
+        "local function upto(last, i) local next = i + 1 if next <= last then return next end end\n"
+        "for i in upto, 50, 0 do last = halves[i] pcall(function() last = last * 2 end) end note(last)";
     LvmThread *thread = LvmThreadNew(nullptr, nullptr);
-    dbg = nullptr;
-    lua_sethook(
-        thread->state, [](lua_State *L, lua_Debug *) { lua_yield(L, 0); }, LUA_MASKCOUNT, 16);
-    EXPECT_EQ(LvmRun(thread, "for i = 1, 50 do last = i end note(last)", "text"), kLvmCompleted);
-    EXPECT_EQ(notes, "");
-    int steps = 0;
-    while (LvmThreadResume(thread) == LUA_YIELD) ++steps;
-    EXPECT_GT(steps, 3);
-    EXPECT_EQ(notes, "50 ");
-    EXPECT_EQ(LvmRun(thread, "note('again')", "text"), kLvmCompleted);
-    EXPECT_EQ(notes, "50 again ");
+    thread->slice = 7;
+    HookUpdate(thread);
+    for (void *diagnostics : {dbg, static_cast<_Dbg *>(nullptr)}) {
+        dbg = static_cast<_Dbg *>(diagnostics);
+        notes.clear();
+        EXPECT_EQ(LvmRun(thread, text, "text"), kLvmCompleted);
+        EXPECT_EQ(notes, "");
+        int steps = 0;
+        while (LvmThreadResume(thread) == LUA_YIELD) ++steps;
+        EXPECT_GT(steps, 20);
+        EXPECT_EQ(notes, "50 ");
+        EXPECT_EQ(lua_gettop(thread->state), 0);
+    }
+    EXPECT_EQ(LvmRun(thread, "kept = 1 for i = 1, 50 do end missing()", "text"), kLvmCompleted);
+    while (LvmThreadResume(thread, "a file") == LUA_YIELD) {}
+    EXPECT_THAT(std::string(StreamView(lvm->output)),
+                HasSubstr("\"a file\"]:1 attempt to call global 'missing'"));
+    EXPECT_EQ(LvmRun(thread, "note(kept)", "text"), kLvmCompleted);
+    EXPECT_EQ(notes, "50 1 ");
     LvmThreadFree(thread);
+}
+
+// A coroutine of its own may wait for later events; the event itself can't.
+TEST_F(HandlerTest, AScriptThatYieldsEndsItsEvent) {
+    script.build(
+        "local wait = coroutine.wrap(function() while true do note('in') coroutine.yield() end end)\n"
+        "function OnUpdate() wait() note('out') coroutine.yield() note('never') end");
+    LvmThread *thread = add(&script);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(dispatch(kOnUpdate), "in out ");
+    EXPECT_EQ(thread->error_bits, 0u);
 }
 
 TEST_F(HandlerTest, FindsAndRefusesThreads) {

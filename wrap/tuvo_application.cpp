@@ -18,6 +18,7 @@ static vec3 no_reading(AppEvent *) { return {}; }
 static const ScriptMember kAppEvent[] = {
     number("type", &AppEvent::type, kReadOnly),
     reference("scene", &AppEvent::scene),
+    reference("material", &AppEvent::material),
     number("touche_count", &AppEvent::touche_count, kReadOnly),
     property("accelerometer", no_reading),
     property("gyroscope", no_reading),

@@ -3,7 +3,9 @@
 // The main module's tables
 extern const ScriptModule kAppModule;
 extern const ScriptModule kGfxModule;
+extern const ScriptModule kLdbModule;
 extern const ScriptModule kLibModule;
+extern const ScriptModule kLvmModule;
 extern const ScriptModule kMathModule;
 extern const ScriptModule kValuesModule;
 
@@ -13,20 +15,51 @@ extern const ScriptModule kBoundsModule;
 extern const ScriptModule kCameraModule;
 extern const ScriptModule kFrameBufferModule;
 extern const ScriptModule kGraphicsModule;
+extern const ScriptModule kHandlerModule;
 extern const ScriptModule kLightSourceModule;
+extern const ScriptModule kLvmThreadModule;
+extern const ScriptModule kMaterialModule;
 extern const ScriptModule kObjectModule;
 extern const ScriptModule kSamplerModule;
+extern const ScriptModule kScriptModule;
+extern const ScriptModule kShaderModule;
 extern const ScriptModule kStreamModule;
 extern const ScriptModule kTexmapModule;
 extern const ScriptModule kTextureModule;
+extern const ScriptModule kUtilityModule;
+extern const ScriptModule kVariableModule;
 
 std::span<const ScriptModule *const> ScriptModules() {
+    // clang-format off
     static const ScriptModule *const kModules[] = {
-        &kValuesModule,      &kMathModule,        &kAppModule,     &kGfxModule,    &kLibModule,
+        &kValuesModule,
+        &kMathModule,
+        &kAppModule,
+        &kGfxModule,
+        &kLdbModule,
+        &kLibModule,
+        &kLvmModule,
 
-        &kApplicationModule, &kGraphicsModule,    &kAssetModule,   &kObjectModule, &kLightSourceModule,
-        &kStreamModule,      &kSamplerModule,     &kTextureModule, &kTexmapModule, &kBoundsModule,
-        &kCameraModule,      &kFrameBufferModule,
+        &kApplicationModule,
+        &kGraphicsModule,
+        &kAssetModule,
+        &kObjectModule,
+        &kVariableModule,
+        &kLightSourceModule,
+        &kStreamModule,
+        &kSamplerModule,
+        &kHandlerModule,
+        &kLvmThreadModule,
+        &kScriptModule,
+        &kMaterialModule,
+        &kShaderModule,
+        &kTextureModule,
+        &kTexmapModule,
+        &kFrameBufferModule,
+        &kBoundsModule,
+        &kCameraModule,
+        &kUtilityModule,
     };
+    // clang-format on
     return kModules;
 }

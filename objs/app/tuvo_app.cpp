@@ -9,6 +9,7 @@
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lib/tuvo_settings.h"
 #include "objs/lvm/tuvo_lvm.h"
+#include "objs/material/tuvo_shader.h"
 #include "objs/math/tuvo_random.h"
 #include "wrap/tuvo_modules.h"
 
@@ -44,6 +45,7 @@ void AppInit(const char *path) {
     LogPrint("TUVO_RELEASE: %.1f.%d\n\n", 2022.3f, kBuild);
     AppNew();
     GfxInit();
+    ShaderInit();
     app->profile = int32_t(gfx->es_code);
     app->extensions = int32_t(GfxGetExtensionMask());
     LibInit();
@@ -57,6 +59,7 @@ void AppExit() {
     ProfilerStop();
     LibExit();
     lib_write_app_settings = nullptr;
+    ShaderExit();
     GfxExit();
     LvmExit();
     LogFree();

@@ -6,6 +6,7 @@
 #include "objs/lvm/tuvo_ref.h"
 #include "objs/math/tuvo_types.h"
 
+struct Material;
 struct Object;
 struct Scene;
 
@@ -54,6 +55,7 @@ struct EventSubject {
     int32_t type = 0; // the event's number while it is dispatched, -1 afterwards
     RefOf<Scene> scene;
     RefOf<Object> object;
+    RefOf<Material> material; // that draws
 };
 
 struct AppEvent : EventSubject {

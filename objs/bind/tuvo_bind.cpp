@@ -177,6 +177,8 @@ static bool is_kind(lua_State *L, int index, ScriptArgument::Kind kind) {
         return lua_isboolean(L, index) || lua_isnumber(L, index);
     case ScriptArgument::kText:
         return lua_isnil(L, index) || lua_isstring(L, index);
+    case ScriptArgument::kTable:
+        return lua_istable(L, index);
     case ScriptArgument::kRecord:
         if (lua_isnil(L, index)) return true;
         [[fallthrough]];

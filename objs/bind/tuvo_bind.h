@@ -153,9 +153,6 @@ struct ScriptModule {
 // too.
 void ScriptOpenModules(lua_State *L, std::span<const ScriptModule *const> modules);
 
-// For native functions that scripts call: raises an error with the calling script's position.
-[[noreturn]] void ScriptRaise(const char *message);
-
 template <class Field> Field &ScriptAccessCall::field() const {
     char *base = static_cast<char *>(row->place ? row->place : record);
     return *reinterpret_cast<Field *>(base + row->offset);
@@ -239,7 +236,7 @@ template <class Where> ScriptMember number(const char *name, Where where, Script
 template <class Record, class Owned> ScriptMember count(const char *name, Owned Record::*list) {
     using Count = decltype(Owned::count);
     ScriptMember row = number(name, static_cast<Count *>(nullptr), kReadOnly);
-    row.offset = reinterpret_cast<ptrdiff_t>(&(static_cast<Record *>(nullptr)->*list).count);
+    row.offset = script_offset(list) + ptrdiff_t(offsetof(Owned, count));
     return row;
 }
 

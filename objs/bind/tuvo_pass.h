@@ -14,7 +14,7 @@
 
 // What messages and the ordered checks know of an argument.
 struct ScriptArgument {
-    enum Kind : uint8_t { kNumber, kUnsigned, kFlag, kText, kRecord, kCopy } kind;
+    enum Kind : uint8_t { kNumber, kUnsigned, kFlag, kText, kTable, kRecord, kCopy } kind;
     const char *text;       // "float"; of a record what follows its type's name; null for a copy
     const ScriptType *type; // of a record or a copy
 };
@@ -159,7 +159,22 @@ template <class T, size_t N> struct ScriptPass<std::array<T, N>> {
     }
 };
 
+[[noreturn]] void ScriptRaise(const char *message);
+
+// As an argument a table of numbers, of which those with the keys 1 to its length count.
 template <class T> struct ScriptPass<std::vector<T>> {
+    static constexpr ScriptArgument kArgument = {ScriptArgument::kTable, "table", nullptr};
+
+    static bool take(lua_State *L, int index, uint32_t options, std::vector<T> *out) {
+        if (!lua_istable(L, index)) return false;
+        out->resize(lua_objlen(L, index));
+        for (size_t i = 0; i < out->size(); ++i) {
+            lua_rawgeti(L, index, int(i + 1));
+            if (!ScriptPass<T>::take(L, -1, options, &(*out)[i])) ScriptRaise("Invalid source array value.");
+            lua_pop(L, 1);
+        }
+        return true;
+    }
     static void push(lua_State *L, const std::vector<T> &values) {
         ScriptPass<std::span<const T>>::push(L, values);
     }

@@ -107,15 +107,18 @@ extern AssetKind asset_kinds[kAssetKindCount];
 int AssetKindIndex(AssetType type);             // -1 for what is no kind
 AssetType AssetFileType(std::string_view file); // what its last four characters say, a kind or not
 
+// Whether records begin with the pointer to their entry, be it in their first base.
+template <class Owner> constexpr bool asset_is_first(Asset *Owner::*) { return offsetof(Owner, asset) == 0; }
+
 // Fills a kind's row, once, in the module that owns the kind:
 //     static const bool kind = AssetFillKind<Mesh, MeshFree, MeshWriteLua>();
 template <class Record, auto Free, auto WriteLua, auto Rename = nullptr>
 bool AssetFillKind(AssetType type = asset_type<Record>) {
-    static_assert(offsetof(Record, asset) == 0);
+    static_assert(asset_is_first(&Record::asset));
     AssetKind &kind = asset_kinds[AssetKindIndex(type)];
     kind.free = [](void *record) { Free(static_cast<Record *>(record)); };
     kind.write = [](void *record, LuaText *text) { WriteLua(static_cast<Record *>(record), text); };
-    if constexpr (Rename != nullptr) {
+    if constexpr (!std::is_null_pointer_v<decltype(Rename)>) {
         kind.rename = [](void *record, const char *name) { Rename(static_cast<Record *>(record), name); };
     }
     return true;

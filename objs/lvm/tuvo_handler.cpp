@@ -2,6 +2,7 @@
 
 #include "objs/app/tuvo_profiler.h"
 #include "objs/bind/tuvo_value.h"
+#include "objs/lvm/tuvo_ldb.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/lvm/tuvo_script.h"
 
@@ -51,7 +52,7 @@ static bool is_event(int event) { return event >= 0 && event < kEventCount; }
 static bool has_bit(uint64_t mask, int event) { return mask >> event & 1; }
 
 bool HandlerCanDispatchEvent(const Handler &handler, int event) {
-    if (handler.hold || !is_event(event)) return false;
+    if (ldb.lvmthread || handler.hold || !is_event(event)) return false;
     for (const LvmThread *thread : handler.lvmthreads) {
         if (thread->enabled && has_bit(thread->event_mask | thread->error_mask, event)) return true;
     }
@@ -91,6 +92,8 @@ static const Subject kSubjects[kThisGamepad + 1] = {
     {&script_type<Scene>, []() -> void * { return app_event.scene; }},
     {},
     {&script_type<Object>, []() -> void * { return app_event.object; }},
+    {},
+    {&script_type<Material>, []() -> void * { return app_event.material; }},
 };
 
 static void set_this(LvmThread *thread) {
@@ -114,17 +117,6 @@ static void set_this(LvmThread *thread) {
 
 // ---- Dispatch
 
-// What is removed meanwhile stays in memory until the outermost dispatch is over.
-struct Dispatch {
-    explicit Dispatch(int event) : outer(event_dispatches++ ? app_event.type : -1) { app_event.type = event; }
-    ~Dispatch() {
-        --event_dispatches;
-        app_event.type = outer;
-    }
-    RefHold hold;
-    int32_t outer;
-};
-
 static void call_callbacks(Handler *handler, int event) {
     ListWalk walk(&handler->callbacks);
     while (EventCallback *callback = walk.next()) {
@@ -144,9 +136,19 @@ static void restart_thread(LvmThread *thread) {
     LvmRun(thread, StreamView(thread->script->binary), lvmthread_get_name(thread).c_str());
 }
 
+// Whether it still is in an earlier event. A script that yields there by itself has ended it.
+static bool is_waiting(LvmThread *thread) {
+    if (lua_status(thread->state) != LUA_YIELD) return false;
+    if (ldb.lvmthread == thread) return true;
+    LvmThreadAbandon(thread);
+    return false;
+}
+
 static void run_event(LvmThread *thread, int event) {
+    if (is_waiting(thread)) return;
     if (runs_a_script(thread) && thread->script_revision != thread->script->revision) restart_thread(thread);
     if (!thread->enabled || !runs_a_script(thread) || !has_bit(thread->event_mask, event)) return;
+    if (is_waiting(thread)) return; // held right at its start
     LvmThreadUpdateVariables(thread);
     lua_State *L = thread->state;
     set_event(thread);
@@ -162,7 +164,7 @@ static void run_event(LvmThread *thread, int event) {
 
 void HandlerDispatchEvent(Handler *handler, int event) {
     if (!is_event(event)) return;
-    Dispatch dispatch(event);
+    EventScope scope(event);
     call_callbacks(handler, event);
     ListWalk walk(&handler->lvmthreads);
     while (LvmThread *thread = walk.next()) {
@@ -172,12 +174,12 @@ void HandlerDispatchEvent(Handler *handler, int event) {
 
 void HandlerDispatchEventL(Handler *handler, uint8_t index, int event) {
     if (!is_event(event) || index >= handler->lvmthreads.count) return;
-    Dispatch dispatch(event);
+    EventScope scope(event);
     run_event(handler->lvmthreads[index], event);
 }
 
 void HandlerDispatchEventC(Handler *handler, int event) {
-    Dispatch dispatch(event);
+    EventScope scope(event);
     call_callbacks(handler, event);
 }
 

@@ -37,6 +37,22 @@ void HandlerDispatchEventC(Handler *handler, int event);                // to th
 
 void HandlerWriteLua(const Handler &handler, LuaText *text); // as "hdl"
 
+// Marks an event as under way. What is removed meanwhile stays in memory until the outermost one is over.
+struct EventScope {
+    explicit EventScope(int event) : outer(event_dispatches++ ? app_event.type : -1) {
+        app_event.type = event;
+    }
+    ~EventScope() {
+        --event_dispatches;
+        app_event.type = outer;
+    }
+    EventScope(const EventScope &) = delete;
+    EventScope &operator=(const EventScope &) = delete;
+
+    RefHold hold;
+    int32_t outer;
+};
+
 // Asks whether anybody listens; if so, fill in the event block and dispatch. At the end an outer event, in
 // whose dispatch this one was raised, finds the block as it left it.
 struct EventRaise {

@@ -7,6 +7,8 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/lvm/tuvo_chunk.h"
 #include "objs/lvm/tuvo_fault.h"
+#include "objs/lvm/tuvo_hook.h"
+#include "objs/lvm/tuvo_ldb.h"
 #include "objs/lvm/tuvo_lualib.h"
 #include "objs/lvm/tuvo_ref.h"
 #include "objs/lvm/tuvo_thread.h"
@@ -140,13 +142,28 @@ struct RunScope {
     int outer_signal;
 };
 
+// While the calls that led to the error still stand.
+static int on_error(lua_State *) {
+    if (!fault_signal && !hook_tries_to_yield) ldb_break_on_error(lvm->running_thread, 1);
+    return 1;
+}
+
+// Calls the function on top of the stack. Gives 0 unless it failed.
+static int call_protected(lua_State *L, bool is_debugged) {
+    if (!is_debugged) return lua_pcall(L, 0, LUA_MULTRET, 0);
+    int handler = lua_gettop(L);
+    lua_pushcfunction(L, on_error);
+    lua_insert(L, handler);
+    return lua_pcall(L, 0, LUA_MULTRET, handler);
+}
+
 int LvmCall(LvmThread *thread, const char *name) {
     RunScope run(thread);
     int top = lua_gettop(run.L) - 1;
     int result = kLvmCompleted;
     if (!dbg) {
         lua_call(run.L, 0, LUA_MULTRET);
-    } else if (lua_pcall(run.L, 0, LUA_MULTRET, 0) != 0 && !FaultIsOnTop(run.L)) {
+    } else if (call_protected(run.L, thread && ldb.started) != 0 && !FaultIsOnTop(run.L)) {
         result = lvm_report_error(run.L, thread, name);
     }
     if (fault_signal) result = lvm_report_native_fault(run.L, thread, name);
@@ -160,40 +177,20 @@ int LvmRun(LvmThread *thread, std::string_view chunk, const char *name) {
     return LvmCall(thread, name);
 }
 
-int LvmThreadResume(LvmThread *thread) {
+int LvmThreadResume(LvmThread *thread, const char *name) {
+    if (lua_status(thread->state) != LUA_YIELD) return 0;
     RunScope run(thread);
-    bool was_suspended = lua_status(run.L) == LUA_YIELD;
+    RefOf<LvmThread> after = thread; // it may free itself
     int status = lua_resume(run.L, 0);
-    if (status > LUA_YIELD && was_suspended && !FaultIsOnTop(run.L)) lvm_report_error(run.L, thread, nullptr);
-    if (fault_signal) lvm_report_native_fault(run.L, thread, nullptr);
+    bool has_failed = status > LUA_YIELD;
+    if (has_failed && !FaultIsOnTop(run.L)) {
+        ldb_break_on_error(thread, 0);
+        lvm_report_error(run.L, thread, name);
+    }
+    if (fault_signal) lvm_report_native_fault(run.L, thread, name);
+    if (status == 0) lua_settop(run.L, 0);
+    if (has_failed && after && thread->state == run.L) LvmThreadAbandon(thread);
     return status;
-}
-
-// ---- The watchdog
-
-static constexpr uint32_t kWatchdogLimit = 5000; // milliseconds
-
-static bool is_inside_native_call(lua_State *L) {
-    lua_Debug record;
-    for (int level = 0; lua_getstack(L, level, &record); ++level) {
-        lua_getinfo(L, "S", &record);
-        if (*record.what == 'C') return true;
-    }
-    return false;
-}
-
-void lvm_line_hook(lua_State *L, lua_Debug *record) {
-    LvmThread *thread = lvm->running_thread;
-    if (!thread || thread->state != L) return;
-    if ((thread->event_mask | thread->error_mask) >> kOnIgnoreNotResponding & 1) {
-        lua_sethook(L, nullptr, 0, 0);
-        return;
-    }
-    if (utils_milliseconds() - thread->watchdog_time < kWatchdogLimit || is_inside_native_call(L)) return;
-    thread->error_bits |= kThreadStopped;
-    lua_getinfo(L, "l", record);
-    lua_pushfstring(L, "%d: The thread has stop responding.", record->currentline);
-    lua_error(L);
 }
 
 // ---- The state
@@ -238,10 +235,9 @@ void LvmInit(std::span<const ScriptModule *const> modules) {
 void LvmExit() {
     if (!lvm) return;
     while (uint32_t count = lvm->lvmthreads.count) {
-        LvmThread *thread = lvm->lvmthreads[count - 1];
-        thread->script = nullptr; // may be gone already
-        LvmThreadFree(thread);
+        LvmThreadFree(lvm->lvmthreads[count - 1]);
     }
+    LdbStop();
     ListClear(&lvm->lvmthreads);
     lua_close(lvm->state);
     FaultExit();
@@ -253,6 +249,7 @@ void LvmExit() {
 }
 
 void LvmCollectGarbage() {
+    if (ldb.lvmthread) return;
     uint32_t now = utils_milliseconds();
     if (now - lvm->last_gc_time < 5000) return;
     lua_gc(lvm->state, LUA_GCCOLLECT, 0);

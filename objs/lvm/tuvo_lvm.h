@@ -39,11 +39,8 @@ inline constexpr int kLvmCompleted = -1;
 int LvmRun(LvmThread *thread, std::string_view chunk, const char *name);
 // The same for a loaded function on top of the stack.
 int LvmCall(LvmThread *thread, const char *name = nullptr);
-// Goes on with a run that yielded. Gives Lua's status, 0 when the run is over; after an error only
-// LvmThreadRestart helps.
-int LvmThreadResume(LvmThread *thread);
-
-void lvm_line_hook(lua_State *L, lua_Debug *record); // the watchdog, on every thread in diagnostics mode
+// Goes on with a run that yielded, if there is one. Gives Lua's status, 0 when the run is over.
+int LvmThreadResume(LvmThread *thread, const char *name = nullptr);
 
 // What a thread runs for an event: loaded once for all threads.
 struct EventChunk {

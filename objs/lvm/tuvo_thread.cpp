@@ -1,9 +1,10 @@
 #include "objs/lvm/tuvo_thread.h"
 
-#include "objs/app/tuvo_dbg.h"
 #include "objs/app/tuvo_profiler.h"
 #include "objs/bind/tuvo_value.h"
 #include "objs/lvm/tuvo_handler.h"
+#include "objs/lvm/tuvo_hook.h"
+#include "objs/lvm/tuvo_ldb.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/lvm/tuvo_script.h"
 
@@ -11,8 +12,7 @@
 
 using enum VariableType;
 
-// The new thread's globals fall back to those of the main state.
-static void lvmthread_init(LvmThread *thread) {
+static void open_state(LvmThread *thread) {
     lua_State *L = thread->state = lua_newthread(lvm->state);
     thread->registry_ref = luaL_ref(lvm->state, LUA_REGISTRYINDEX);
 
@@ -20,14 +20,17 @@ static void lvmthread_init(LvmThread *thread) {
     // yet.
     lua_resume(L, 0);
     lua_settop(L, 0);
+    HookUpdate(thread);
+}
 
+// They fall back to those of the main state.
+static void open_globals(lua_State *L) {
     lua_newtable(L);
     lua_newtable(L);
     lua_pushvalue(L, LUA_GLOBALSINDEX);
     lua_setfield(L, -2, "__index");
     lua_setmetatable(L, -2);
     lua_replace(L, LUA_GLOBALSINDEX);
-    if (dbg) lua_sethook(L, lvm_line_hook, LUA_MASKLINE, 0);
 }
 
 // The Lua thread may still be running: it stays until no dispatch is under way.
@@ -40,24 +43,38 @@ LvmThread *LvmThreadNew(Handler *handler, const char *text) {
     LvmThread *thread = new LvmThread;
     utils_parse_name_uid(thread, text);
     thread->handler = handler;
-    lvmthread_init(thread);
+    open_state(thread);
+    open_globals(thread->state);
     ListAdd(&lvm->lvmthreads, thread);
     return thread;
 }
 
 void LvmThreadFree(LvmThread *thread) {
+    bool is_held = ldb.lvmthread == thread;
     if (thread->handler) ListRemove(&thread->handler->lvmthreads, thread);
+    thread->handler = nullptr;
     LvmThreadSetScript(thread, nullptr);
     release_state(thread);
     LvmInvalidate(thread);
     ListSwapRemove(&lvm->lvmthreads, thread);
     RefRetire(thread, [](void *retired) { delete static_cast<LvmThread *>(retired); });
+    if (is_held) LdbRun();
 }
 
 void LvmThreadRestart(LvmThread *thread) {
     release_state(thread);
     thread->error_bits = 0;
-    lvmthread_init(thread);
+    open_state(thread);
+    open_globals(thread->state);
+}
+
+void LvmThreadAbandon(LvmThread *thread) {
+    lua_pushvalue(thread->state, LUA_GLOBALSINDEX);
+    lua_xmove(thread->state, lvm->state, 1);
+    release_state(thread);
+    open_state(thread);
+    lua_xmove(lvm->state, thread->state, 1);
+    lua_replace(thread->state, LUA_GLOBALSINDEX);
 }
 
 std::string lvmthread_get_name(const LvmThread *thread) {
@@ -66,7 +83,7 @@ std::string lvmthread_get_name(const LvmThread *thread) {
 }
 
 void LvmThreadSetScript(LvmThread *thread, Script *script) {
-    AssetHold(&thread->script, script);
+    thread->script = script;
     VariableFreeAll(&thread->variables);
     thread->event_mask = script ? script->event_mask : 0;
     thread->error_mask = 0;
@@ -74,31 +91,10 @@ void LvmThreadSetScript(LvmThread *thread, Script *script) {
     if (script) LvmThreadSyncVariables(thread);
 }
 
-static Variable *take_variable(List<Variable> *variables, const Variable &like) {
-    for (Variable *variable : *variables) {
-        if (variable->type == like.type && strcmp(variable->name, like.name) == 0) {
-            ListSwapRemove(variables, variable);
-            return variable;
-        }
-    }
-    return nullptr;
-}
-
 void LvmThreadSyncVariables(LvmThread *thread) {
     ProfilerZone zone("LvmThreadSyncVariables");
     if (!thread->script || thread->script->revision == thread->script_revision) return;
-    List<Variable> old = thread->variables;
-    thread->variables = {};
-    for (const Variable *wanted : thread->script->variables) {
-        Variable *variable = take_variable(&old, *wanted);
-        if (variable) {
-            VariableCopySettings(variable, *wanted);
-        } else {
-            variable = VariableCopy(*wanted);
-        }
-        ListAdd(&thread->variables, variable);
-    }
-    VariableFreeAll(&old);
+    VariablesFollow(&thread->variables, thread->script->variables);
 }
 
 void lvmthread_set_global(LvmThread *thread, const char *name) {

@@ -2,6 +2,7 @@
 // ones, and its own copies of the script's variables.
 #pragma once
 
+#include "objs/lib/tuvo_asset.h"
 #include "objs/lvm/tuvo_variable.h"
 
 #include <lua.hpp>
@@ -20,12 +21,13 @@ struct LvmThread : Named {
     int registry_ref = LUA_NOREF; // keeps the Lua thread
     bool enabled = true;
     uint32_t error_bits = 0;
-    Script *script = nullptr; // counts as one use of it
+    AssetUse<Script> script;
     List<Variable> variables;
     uint64_t event_mask = 0;      // the events that reach it, by number
     uint64_t error_mask = 0;      // those that failed in it and don't any more
     uint32_t watchdog_time = 0;   // when its current run began, 0 when nothing watches it
     uint32_t script_revision = 0; // that it runs, 0 for none yet
+    int slice = 0;                // instructions after which a run yields; 0 for none that does
 };
 
 LvmThread *LvmThreadNew(Handler *handler, const char *text); // "name" or "name@uid"
@@ -33,6 +35,7 @@ void LvmThreadFree(LvmThread *thread);                       // and leaves its H
 
 void LvmThreadSetScript(LvmThread *thread, Script *script); // null for none; it runs from the next event on
 void LvmThreadRestart(LvmThread *thread);                   // a fresh Lua thread without globals
+void LvmThreadAbandon(LvmThread *thread);                   // what it was doing is over, globals stay
 void LvmThreadSyncVariables(LvmThread *thread);             // follows a rebuilt script, values stay
 void LvmThreadUpdateVariables(LvmThread *thread);           // sets the globals
 

@@ -52,6 +52,31 @@ void VariableFreeAll(List<Variable> *variables) {
     ListClear(variables);
 }
 
+Variable *VariableTake(List<Variable> *variables, const char *name, VariableType type) {
+    for (Variable *variable : *variables) {
+        if (variable->type == type && strcmp(variable->name, name) == 0) {
+            ListSwapRemove(variables, variable);
+            return variable;
+        }
+    }
+    return nullptr;
+}
+
+void VariablesFollow(List<Variable> *variables, const List<Variable> &wanted) {
+    List<Variable> old = *variables;
+    *variables = {};
+    for (const Variable *like : wanted) {
+        Variable *variable = VariableTake(&old, like->name, like->type);
+        if (variable) {
+            VariableCopySettings(variable, *like);
+        } else {
+            variable = VariableCopy(*like);
+        }
+        ListAdd(variables, variable);
+    }
+    VariableFreeAll(&old);
+}
+
 void variable_write_value(const Variable &variable, LuaText *text) {
     const vec4 &v = variable._vec4;
     LuaTextPrint(text, "if var then ");

@@ -57,6 +57,21 @@ void VariableCopySettings(Variable *variable, const Variable &from);
 Variable *VariableCopy(const Variable &variable);
 void VariableFreeAll(List<Variable> *variables);
 
+// Null when the list is full. The text is "name" or "name@uid".
+template <class Count>
+Variable *VariableAdd(List<Variable, Count> *variables, const char *text, VariableType type) {
+    Variable *variable = VariableNew(text, type);
+    if (ListAdd(variables, variable)) return variable;
+    VariableFree(variable);
+    return nullptr;
+}
+
+// Out of the list; null when it has none of this name and type.
+Variable *VariableTake(List<Variable> *variables, const char *name, VariableType type);
+// Gives a list its own copies of those that are wanted, in their order. Those that it has already keep their
+// values.
+void VariablesFollow(List<Variable> *variables, const List<Variable> &wanted);
+
 // Append the lines that set the variable called "var" in a saved text.
 void VariableWriteLua(const Variable &variable, LuaText *text);
 void variable_write_value(const Variable &variable, LuaText *text);

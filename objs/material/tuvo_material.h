@@ -3,12 +3,10 @@
 
 #include "objs/lvm/tuvo_handler.h"
 #include "objs/material/tuvo_shader.h"
-#include "objs/texture/tuvo_sampler.h"
-
-struct VertexConfig;
+#include "objs/texture/tuvo_texture.h"
 
 struct SamplerSlot {
-    Sampler *sampler = nullptr; // a part of a texture or cubemap, whose entry counts this use
+    AssetUse<Texture> texture;
     bool enabled = true;
 };
 
@@ -18,17 +16,31 @@ struct Material {
     Handler handler;
     std::vector<SamplerSlot> slots; // slot i is bound to texture unit i
     AssetUse<Shader> shader;
-    List<Variable> variables;     // follow the shader's
-    uint32_t shader_revision = 0; // that they follow
+    List<Variable> variables;        // follow the shader's
+    std::vector<Uniform *> uniforms; // that they set; null for none
+    uint32_t shader_generation = 0;  // that both follow
 };
+
+Material *MaterialNew(const char *name);    // a name, or null
+Material *MaterialFree(Material *material); // null when it was freed
+void MaterialWriteLua(Material *material, LuaText *text);
+
+void MaterialSetShader(Material *material, Shader *shader); // null for none; builds one that has no program
+void MaterialSyncVariables(Material *material);             // follows a rebuilt shader, values stay
+
+// Slots. False, or -1, where there is no such slot.
+int32_t MaterialAddSamplerSlot(Material *material); // -1 when the context has no more texture units
+bool MaterialEnableSamplerSlot(Material *material, uint8_t index, bool enabled);
+bool MaterialSetTexture(Material *material, uint8_t index, Texture *texture); // null empties the slot
+int32_t MaterialGetSamplerSlotIndex(const Material *material, const Sampler *sampler); // null: an empty slot
 
 // What a draw brings along besides its geometry.
 struct MaterialDrawInput {
     const List<Variable, uint16_t> *variables = nullptr; // the object's own values for uniforms
+    const DrawView *view = nullptr;
+    bool mirrored = false;
     const VertexConfig *layout = nullptr; // of vertices drawn without a vertex array of their own
     uint16_t primitive = 0xFFFF;          // the geometry's, or none
 };
 
-Material *MaterialNew(const char *name); // a name, or null
-Material *MaterialFree(Material *material);
 void MaterialDraw(Material *material, const MaterialDrawInput &input); // sets up OpenGL; the caller draws

@@ -1,31 +1,20 @@
-// The shader asset: source texts, the OpenGL program that they make, and what is known of its inputs.
+// The shader asset: source texts in GLSL ES, the OpenGL program that they make, and what is known of the
+// program's inputs. A build replaces the program, its attributes and its uniforms; the variables, through
+// which materials give uniforms their values, follow it and keep theirs.
 #pragma once
 
-#include "objs/gfx/tuvo_gfx.h"
 #include "objs/lib/tuvo_asset.h"
-#include "objs/lvm/tuvo_variable.h"
+#include "objs/lib/tuvo_index.h"
+#include "objs/material/tuvo_uniform.h"
+
+// Attributes with the names of what geometry has; their numbers are the locations at which it is bound.
+inline constexpr uint32_t kBuiltInAttributes = 16;
 
 struct Attribute {
     std::string name;
-    uint32_t hash = 0;
     int32_t location = -1;
     uint32_t type = 0; // OpenGL's, or the number of a built-in one
     bool builtin = false;
-};
-
-struct UniformValue {
-    uint32_t type = 0;                 // OpenGL's, or the number of a built-in one
-    uint32_t index = 0;                // of a built-in sampler
-    alignas(16) uint8_t data[64] = {}; // as it was uploaded last
-};
-
-struct Uniform {
-    std::string name; // array elements have a record each
-    uint32_t hash = 0;
-    int32_t location = -1;
-    UniformValue value;
-    bool builtin = false;
-    bool constant = false; // set once
 };
 
 struct Shader {
@@ -37,11 +26,24 @@ struct Shader {
     bool optimize = true;
     std::vector<Attribute> attributes; // 255 at most
     std::vector<Uniform> uniforms;     // 255 at most
-    List<Variable> variables;          // one an editable uniform; materials have values of their own for them
-    std::string error;                 // of the last build
-    uint32_t revision = 0;             // raised by every build that succeeds
+    Index<Uniform> uniform_index;      // by the hash of the name
+    std::vector<Uniform *> builtin_uniforms;
+    List<Variable> variables; // one an editable uniform
+    uint32_t revision = 0;    // raised by every build that succeeds
+    uint32_t generation = 0;  // changes with the uniforms and with the revision; materials follow it
 };
 
 Shader *ShaderNew(const char *name, int kind); // a name, or null
 Shader *ShaderFree(Shader *shader);            // null when it was freed
+void ShaderWriteLua(const Shader *shader, LuaText *text);
+
+// False when it has no program now. What is wrong is reported.
 bool ShaderBuild(Shader *shader);
+void shader_delete_program(Shader *shader); // with the records of its inputs
+void ShaderSetRevision(Shader *shader, uint32_t revision);
+
+// Draws magenta, for whatever has no material of its own. Between ShaderInit and ShaderExit, which need the
+// graphics layer.
+extern Shader *fallback_shader;
+void ShaderInit();
+void ShaderExit();

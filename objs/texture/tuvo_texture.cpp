@@ -1,5 +1,6 @@
 #include "objs/texture/tuvo_texture.h"
 
+#include "objs/app/tuvo_slots.h"
 #include "objs/lib/tuvo_lib.h"
 
 #include <algorithm>
@@ -111,32 +112,12 @@ int TextureGetMipmapIndex(const Texture &texture, const Texture *mipmap) {
 }
 
 bool TextureSetMipmapIndex(Texture *texture, Texture *mipmap, uint8_t index) {
-    int from = TextureGetMipmapIndex(*texture, mipmap);
-    if (from < 0 || from == index || index >= texture->mipmaps.size()) return false;
-    auto slot = texture->mipmaps.begin() + from, place = texture->mipmaps.begin() + index;
-    if (from < index) {
-        std::rotate(slot, slot + 1, place + 1);
-    } else {
-        std::rotate(place, slot, slot + 1);
-    }
-    return true;
+    return SlotsMove(&texture->mipmaps, TextureGetMipmapIndex(*texture, mipmap), index);
 }
 
-bool TextureRemoveMipmap(Texture *texture, int index) {
-    if (index >= int(texture->mipmaps.size())) return false;
-    if (index < 0) {
-        texture->mipmaps.clear();
-    } else {
-        texture->mipmaps.erase(texture->mipmaps.begin() + index);
-    }
-    return true;
-}
+bool TextureRemoveMipmap(Texture *texture, int index) { return SlotsRemove(&texture->mipmaps, index); }
 
-bool TextureSwapMipmaps(Texture *texture, uint8_t a, uint8_t b) {
-    if (std::max(a, b) >= texture->mipmaps.size()) return false;
-    std::swap(texture->mipmaps[a], texture->mipmaps[b]);
-    return true;
-}
+bool TextureSwapMipmaps(Texture *texture, uint8_t a, uint8_t b) { return SlotsSwap(&texture->mipmaps, a, b); }
 
 static void write_mipmaps(const Texture &texture, LuaText *text) {
     for (size_t i = 0; i < texture.mipmaps.size(); ++i) {

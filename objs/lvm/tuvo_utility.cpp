@@ -1,0 +1,27 @@
+#include "objs/lvm/tuvo_utility.h"
+
+#include "objs/lib/tuvo_lib.h"
+
+Utility *UtilityNew(const char *name) {
+    Utility *utility = new Utility;
+    code_set_name(utility, name);
+    utility->asset = LibBindAsset(name, utility);
+    return utility;
+}
+
+void UtilityFree(Utility *utility) {
+    if (!AssetRelease(utility)) return;
+    code_free(utility);
+    RefRetire(utility, [](void *retired) { delete static_cast<Utility *>(retired); });
+}
+
+void UtilityWriteLua(const Utility *utility, LuaText *text) {
+    LuaTextLocal(text, "utl", "Utility.New(%q)", utility->asset->name);
+    LuaTextLocal(text, "str", "utl.source");
+    StreamWriteLuaText(utility->source, "str", text->out);
+    code_write_breakpoints(*utility, "utl", text);
+    code_write_variables(*utility, "Utility", "utl", text);
+    LuaTextPrint(text, "utl.activate_breakpoints=%b\n", utility->activate_breakpoints);
+}
+
+static const bool kind = AssetFillKind<Utility, UtilityFree, UtilityWriteLua, code_set_name>();

@@ -1,0 +1,177 @@
+#include "objs/material/tuvo_material.h"
+
+#include "objs/lib/tuvo_lib.h"
+
+#include <algorithm>
+#include <charconv>
+
+Material *MaterialNew(const char *name) {
+    Material *material = new Material;
+    material->asset = LibBindAsset(name, material);
+    material->handler.type = uint32_t(AssetType::kMaterial);
+    return material;
+}
+
+Material *MaterialFree(Material *material) {
+    if (!AssetRelease(material)) return material;
+    HandlerClear(&material->handler);
+    MaterialSetShader(material, nullptr);
+    material->slots.clear();
+    RefRetire(material, [](void *retired) { delete static_cast<Material *>(retired); });
+    return nullptr;
+}
+
+// ---- Shader and variables
+
+void MaterialSetShader(Material *material, Shader *shader) {
+    material->shader = shader;
+    VariableFreeAll(&material->variables);
+    material->uniforms.clear();
+    material->shader_generation = 0;
+    if (!shader) return;
+    if (!shader->program) ShaderBuild(shader);
+    MaterialSyncVariables(material);
+}
+
+void MaterialSyncVariables(Material *material) {
+    const Shader *shader = material->shader;
+    if (!shader || shader->generation == material->shader_generation) return;
+    ProfilerZone zone("MaterialSyncVariables");
+    material->shader_generation = shader->generation;
+    VariablesFollow(&material->variables, shader->variables);
+    material->uniforms.clear();
+    for (const Variable *variable : material->variables) {
+        material->uniforms.push_back(ShaderGetUniform(*shader, UtilsHash(variable->name)));
+    }
+}
+
+// ---- Sampler slots
+
+static SamplerSlot *get_slot(Material *material, size_t index) {
+    return index < material->slots.size() ? &material->slots[index] : nullptr;
+}
+
+static const Sampler *get_sampler(const SamplerSlot &slot) {
+    const Texture *texture = slot.texture;
+    return texture ? &texture->sampler : nullptr;
+}
+
+// What is drawn with has to be in OpenGL.
+static void update_slot(const SamplerSlot &slot) {
+    Texture *texture = slot.texture;
+    if (slot.enabled && texture && !texture->sampler.texture_id) TextureUpdate(texture, false);
+}
+
+int32_t MaterialAddSamplerSlot(Material *material) {
+    size_t index = material->slots.size();
+    if (gfx && index >= gfx->state.units.size()) return -1;
+    material->slots.emplace_back();
+    return int32_t(index);
+}
+
+bool MaterialEnableSamplerSlot(Material *material, uint8_t index, bool enabled) {
+    SamplerSlot *slot = get_slot(material, index);
+    if (!slot) return false;
+    slot->enabled = enabled;
+    update_slot(*slot);
+    return true;
+}
+
+bool MaterialSetTexture(Material *material, uint8_t index, Texture *texture) {
+    static constexpr GLenum kTargets[] = {GL_TEXTURE_2D, GL_TEXTURE_3D, GL_TEXTURE_BUFFER,
+                                          GL_TEXTURE_2D_ARRAY};
+    SamplerSlot *slot = get_slot(material, index);
+    if (!slot || (texture && !std::ranges::count(kTargets, texture->sampler.target))) return false;
+    slot->texture = texture;
+    update_slot(*slot);
+    return true;
+}
+
+int32_t MaterialGetSamplerSlotIndex(const Material *material, const Sampler *sampler) {
+    for (size_t i = material->slots.size(); i-- > 0;) {
+        if (get_sampler(material->slots[i]) == sampler) return int32_t(i);
+    }
+    return -1;
+}
+
+// ---- Drawing
+
+static void bind_textures(const Material &material) {
+    for (size_t unit = 0; unit < material.slots.size(); ++unit) {
+        const SamplerSlot &slot = material.slots[unit];
+        Texture *texture = slot.texture;
+        if (!texture || !slot.enabled) continue;
+        const Sampler &sampler = texture->sampler;
+        // Most units hold their texture already. Binding it again would select the unit.
+        if (gfx->state.units[unit].texture != sampler.texture_id) {
+            GfxBindTexture(uint8_t(unit), sampler.target, sampler.texture_id);
+        }
+        if (TextureIsBuffer(*texture)) TextureUpdateBuffer(texture);
+    }
+}
+
+static void set_variables(const Material &material) {
+    for (size_t i = 0; i < material.uniforms.size(); ++i) {
+        if (material.uniforms[i]) uniform_set_variable(material.uniforms[i], *material.variables[i]);
+    }
+}
+
+static bool reads_as(std::string_view text, uint32_t number) {
+    uint32_t value = 0;
+    const char *end = std::from_chars(text.data(), text.data() + text.size(), value).ptr;
+    return end != text.data() && value == number;
+}
+
+// An object's variable "tint" is for the uniform of that name, "tint.2" only while the primitive 2 draws.
+static void set_object_variables(const Shader &shader, const MaterialDrawInput &input) {
+    for (size_t i = input.variables->count; i-- > 0;) {
+        const Variable &variable = *(*input.variables)[i];
+        if (!(variable.flags & kVariableUniform) || variable.name[0] == '_') continue;
+        std::string_view name = variable.name;
+        size_t dot = name.find('.');
+        if (dot != name.npos && !reads_as(name.substr(dot + 1), input.primitive)) continue;
+        Uniform *uniform = ShaderGetUniform(shader, UtilsHash(name.substr(0, dot)));
+        if (uniform) uniform_set_variable(uniform, variable);
+    }
+}
+
+void MaterialDraw(Material *material, const MaterialDrawInput &input) {
+    ProfilerZone zone("MaterialDraw");
+    bind_textures(*material);
+    Shader *shader = material->shader;
+    if (!shader) return;
+    GfxUseProgram(shader->program);
+    if (input.layout && gfx->state.active.now().vertex_array == gfx->default_vertex_array) {
+        ShaderSetBuiltInAttributes(*shader, *input.layout);
+    }
+    ShaderSetBuiltInUniforms(shader, input.view, input.mirrored);
+    MaterialSyncVariables(material);
+    set_variables(*material);
+    if (input.variables) set_object_variables(*shader, input);
+}
+
+// ---- Saving
+
+void MaterialWriteLua(Material *material, LuaText *text) {
+    LuaTextLocal(text, "mtl", "Material.New(%q)", material->asset->name);
+    if (const Shader *shader = material->shader; shader && shader->asset) {
+        LuaTextPrint(text, "mtl:SetShader(Lib:GetShader(%u))\n", shader->asset->uid);
+        MaterialSyncVariables(material);
+        for (const Variable *variable : material->variables) {
+            LuaTextLocal(text, "var", "mtl:GetVariable(%u)", variable->uid);
+            variable_write_value(*variable, text);
+        }
+    }
+    for (size_t i = 0; i < material->slots.size(); ++i) {
+        const SamplerSlot &slot = material->slots[i];
+        LuaTextPrint(text, "mtl:AddSamplerSlot()\nmtl:EnableSamplerSlot(%u,%b)\n", i, slot.enabled);
+        const Texture *texture = slot.texture;
+        if (!texture || !texture->asset) continue;
+        LuaTextPrint(text, "mtl:SetTexture(%u,Lib:GetTexture(%u))\n", i, texture->asset->uid);
+    }
+    if (!material->handler.lvmthreads.count) return;
+    LuaTextLocal(text, "hdl", "mtl.handler");
+    HandlerWriteLua(material->handler, text);
+}
+
+static const bool kind = AssetFillKind<Material, MaterialFree, MaterialWriteLua>();

@@ -1,0 +1,84 @@
+#include "objs/material/tuvo_shader.h"
+
+#include "objs/lib/tuvo_lib.h"
+
+static void name_sources(Shader *shader, const std::string &name, const char *fragment_suffix) {
+    for (Stream *vertex : {&shader->vertex_code, &shader->vertex_shader}) {
+        utils_copy_text(vertex->name, name + ".vsh");
+    }
+    for (Stream *fragment : {&shader->fragment_code, &shader->fragment_shader}) {
+        utils_copy_text(fragment->name, name + fragment_suffix);
+    }
+    utils_copy_text(shader->geometry_shader.name, name + ".gsh");
+}
+
+Shader *ShaderNew(const char *name, int kind) {
+    Shader *shader = new Shader;
+    shader->asset = LibBindAsset(name, shader);
+    if (kind == 2 || kind == 3) shader->kind = uint32_t(kind);
+    const char *suffix = kind == 0 || kind == 1 ? ".fsh" : kind == 3 && gfx && gfx->compute ? ".csh" : "";
+    name_sources(shader, name ? name : "", suffix);
+    return shader;
+}
+
+Shader *ShaderFree(Shader *shader) {
+    if (!AssetRelease(shader)) return shader;
+    VariableFreeAll(&shader->variables);
+    for (Stream *source : {&shader->vertex_code, &shader->fragment_code, &shader->vertex_shader,
+                           &shader->fragment_shader, &shader->geometry_shader}) {
+        StreamFree(source);
+    }
+    shader_delete_program(shader);
+    RefRetire(shader, [](void *retired) { delete static_cast<Shader *>(retired); });
+    return nullptr;
+}
+
+void ShaderSetRevision(Shader *shader, uint32_t revision) {
+    shader->revision = revision;
+    ++shader->generation;
+}
+
+// ---- Saving. What only editors need stands between marks.
+
+static void write_source(LuaText *text, const char *member, const Stream &source, bool is_code) {
+    LuaTextPrint(text, "str=sha.%s\n", member);
+    (is_code ? StreamWriteLuaText : StreamWriteLuaData)(source, "str", text->out);
+}
+
+void ShaderWriteLua(const Shader *shader, LuaText *text) {
+    bool has_marks = shader->vertex_shader.size && shader->fragment_shader.size;
+    LuaTextLocal(text, "sha", "Shader.New(%q,%u)", shader->asset->name, shader->kind);
+    LuaTextPrint(text, "sha.revision=%u\n", shader->revision);
+    LuaTextLocal(text, "str", "nil");
+    if (has_marks) LuaTextPrint(text, "--{{\n");
+    LuaTextPrint(text, "sha.optimize=%b\n", shader->optimize);
+    write_source(text, "vertex_code", shader->vertex_code, true);
+    write_source(text, "fragment_code", shader->fragment_code, true);
+    if (has_marks) LuaTextPrint(text, "--}}\n");
+    write_source(text, "vertex_shader", shader->vertex_shader, false);
+    write_source(text, "fragment_shader", shader->fragment_shader, false);
+    for (const Variable *variable : shader->variables) {
+        LuaTextLocal(text, "var", "Shader.AddVariable(sha,%q,%d)", variable, variable->type);
+        VariableWriteLua(*variable, text);
+    }
+}
+
+static void ShaderRename(Shader *shader, const char *name) { name_sources(shader, name, ".fsh"); }
+
+static const bool kind = AssetFillKind<Shader, ShaderFree, ShaderWriteLua, ShaderRename>();
+
+// ---- The fallback
+
+Shader *fallback_shader;
+
+void ShaderInit() {
+    fallback_shader = ShaderNew(nullptr, 1);
+    StreamSetData(&fallback_shader->vertex_shader,
+                  "uniform mediump mat4 gfx_ModelViewProjectionMatrix;attribute mediump vec3 POSITION;"
+                  "attribute mediump float POINTSIZE;void main(){gl_PointSize=POINTSIZE;"
+                  "gl_Position=gfx_ModelViewProjectionMatrix*vec4(POSITION,1.0);}");
+    StreamSetData(&fallback_shader->fragment_shader, "void main(){gl_FragColor=vec4(1.0,0.0,1.0,1.0);}");
+    ShaderBuild(fallback_shader);
+}
+
+void ShaderExit() { fallback_shader = ShaderFree(fallback_shader); }

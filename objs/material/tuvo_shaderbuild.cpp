@@ -1,0 +1,221 @@
+// From source texts to an OpenGL program, and from the program to the records of its inputs.
+#include "objs/app/tuvo_log.h"
+#include "objs/material/tuvo_shadertext.h"
+
+#include <algorithm>
+
+static constexpr size_t kMostInputs = 255; // of each sort, as scripts count them
+
+// What geometry has, by the location at which it is bound.
+static constexpr struct {
+    const char *name;
+    GLenum type;
+} kAttributes[kBuiltInAttributes] = {
+    {"POSITION", GL_FLOAT_VEC3}, {"WEIGHT", GL_FLOAT_VEC2},    {"POINTSIZE", GL_FLOAT},
+    {"NORMAL", GL_FLOAT_VEC3},   {"TEXCOORD0", GL_FLOAT_VEC2}, {"TANGENT0", GL_FLOAT_VEC4},
+    {"COLOR0", GL_FLOAT_VEC4},   {"TEXCOORD1", GL_FLOAT_VEC2}, {"TANGENT1", GL_FLOAT_VEC4},
+    {"COLOR1", GL_FLOAT_VEC4},   {"TEXCOORD2", GL_FLOAT_VEC2}, {"TANGENT2", GL_FLOAT_VEC4},
+    {"COLOR2", GL_FLOAT_VEC4},   {"TEXCOORD3", GL_FLOAT_VEC2}, {"TANGENT3", GL_FLOAT_VEC4},
+    {"COLOR3", GL_FLOAT_VEC4},
+};
+
+// ---- Reflection
+
+struct ActiveInput {
+    std::string name;
+    int32_t size = 0; // of an array
+    GLenum type = 0;
+};
+
+static int32_t read_program(uint32_t program, GLenum what) {
+    int32_t value = 0;
+    GfxCall("GfxGetProgramiv", glGetProgramiv, program, what, &value);
+    return value;
+}
+
+static ActiveInput read_input(ProfilerZoneName call, PFNGLGETACTIVEUNIFORMPROC read, uint32_t program,
+                              size_t index, int32_t longest_name) {
+    ActiveInput input;
+    std::string name(size_t(longest_name), '\0');
+    GfxCall(call, read, program, GLuint(index), longest_name, static_cast<GLsizei *>(nullptr), &input.size,
+            &input.type, name.data());
+    input.name = name.c_str();
+    return input;
+}
+
+static void reflect_attributes(Shader *shader) {
+    int32_t longest_name = read_program(shader->program, GL_ACTIVE_ATTRIBUTE_MAX_LENGTH);
+    size_t count = size_t(read_program(shader->program, GL_ACTIVE_ATTRIBUTES));
+    for (size_t i = 0; i < std::min(count, kMostInputs); ++i) {
+        ActiveInput input =
+            read_input("GfxGetActiveAttrib", glGetActiveAttrib, shader->program, i, longest_name);
+        Attribute attribute = {.name = input.name, .type = input.type};
+        attribute.location =
+            GfxCall("GfxGetAttribLocation", glGetAttribLocation, shader->program, input.name.c_str());
+        for (uint32_t number = 0; number < kBuiltInAttributes; ++number) {
+            if (kAttributes[number].type != input.type || kAttributes[number].name != input.name) continue;
+            attribute.type = number;
+            attribute.builtin = true;
+        }
+        shader->attributes.push_back(attribute);
+    }
+}
+
+// In OpenGL's order from the last one on. Every uniform gets a record before long arrays use them up.
+static void reflect_uniforms(Shader *shader) {
+    int32_t longest_name = read_program(shader->program, GL_ACTIVE_UNIFORM_MAX_LENGTH);
+    size_t count = std::min(size_t(read_program(shader->program, GL_ACTIVE_UNIFORMS)), kMostInputs);
+    size_t spare = kMostInputs - count;
+    auto add = [&](const std::string &name, const ActiveInput &input) {
+        int32_t location =
+            GfxCall("GfxGetUniformLocation", glGetUniformLocation, shader->program, name.c_str());
+        shader->uniforms.push_back(uniform_describe(name, input.type, location, input.size > 1));
+    };
+    for (size_t i = count; i-- > 0;) {
+        ActiveInput input =
+            read_input("GfxGetActiveUniform", glGetActiveUniform, shader->program, i, longest_name);
+        add(input.name, input);
+        std::string array = input.name.substr(0, input.name.find('['));
+        for (int32_t element = 1; element < input.size && spare; ++element, --spare) {
+            add(array + '[' + std::to_string(element) + ']', input);
+        }
+    }
+}
+
+static void index_uniforms(Shader *shader) {
+    for (Uniform &uniform : shader->uniforms) {
+        *IndexPlace(&shader->uniform_index, UtilsHash(uniform.name)) = &uniform;
+        if (uniform.builtin) shader->builtin_uniforms.push_back(&uniform);
+    }
+    // Variables have shorter names.
+    for (Uniform &uniform : shader->uniforms) {
+        Uniform **place = IndexPlace(&shader->uniform_index, UtilsHash(uniform.name.substr(0, kNameLength)));
+        if (!*place) *place = &uniform;
+    }
+}
+
+static void set_all_parts(Variable *variable, float value) {
+    if (variable->type == VariableType::kBool) {
+        variable->_bool = value != 0;
+    } else if (variable->type == VariableType::kInt) {
+        variable->_int = NumberToInt(value);
+    } else {
+        variable->_vec4 = {value, value, value, value};
+    }
+}
+
+// The uid follows from the name: materials that were saved find the variable again even when the shader
+// wasn't saved with it.
+static Variable *make_variable(const Shader &shader, const Uniform &uniform, List<Variable> *previous) {
+    std::string text = uniform.name + '@' + std::to_string(UtilsHash(uniform.name));
+    Variable *variable = VariableNew(text.c_str(), uniform_variable_type(uniform));
+    std::optional<ShaderParameter> parameter = shader_find_parameter(shader, uniform.name.c_str());
+    if (parameter) set_all_parts(variable, parameter->value);
+    if (Variable *kept = VariableTake(previous, variable->name, variable->type)) {
+        VariableFree(variable);
+        variable = kept;
+    }
+    if (parameter) {
+        utils_copy_text(variable->comment, parameter->comment);
+        variable->range = parameter->range;
+        variable->step = parameter->step;
+    }
+    return variable;
+}
+
+static void reflect_variables(Shader *shader) {
+    List<Variable> previous = shader->variables;
+    shader->variables = {};
+    for (const Uniform &uniform : shader->uniforms) {
+        if (uniform_variable_type(uniform) == VariableType::kWidget) continue;
+        ListAdd(&shader->variables, make_variable(*shader, uniform, &previous));
+    }
+    VariableFreeAll(&previous);
+}
+
+// ---- Building
+
+template <class Record> static void clear_records(std::vector<Record> *records) {
+    LvmInvalidatePointer(records->data(), records->size() * sizeof(Record));
+    records->clear();
+}
+
+void shader_delete_program(Shader *shader) {
+    clear_records(&shader->attributes);
+    clear_records(&shader->uniforms);
+    shader->builtin_uniforms.clear();
+    IndexFree(&shader->uniform_index);
+    ++shader->generation;
+    if (shader->program) GfxDeleteProgram(shader->program);
+    shader->program = 0;
+}
+
+static void report(const char *name, const std::string &log) {
+    LogPrint("[string \"%s\"]:%s", name, log.c_str());
+}
+
+// For stages and programs alike.
+static std::string read_log(ProfilerZoneName call, PFNGLGETSHADERIVPROC read_number,
+                            PFNGLGETSHADERINFOLOGPROC read, uint32_t object) {
+    int32_t size = 0;
+    read_number(object, GL_INFO_LOG_LENGTH, &size);
+    std::string log(size_t(size) + 1, '\0');
+    GfxCall(call, read, object, size, static_cast<GLsizei *>(nullptr), log.data());
+    return log.c_str();
+}
+
+// 0 when that fails.
+static uint32_t shader_compile(const Shader &shader, ShaderStage stage) {
+    static constexpr GLenum kTypes[] = {GL_VERTEX_SHADER, GL_FRAGMENT_SHADER, GL_GEOMETRY_SHADER};
+    ProfilerZone zone("shader_compile");
+    std::string text = shader_prepare(shader, stage);
+    if (text.empty()) return 0;
+    const GLchar *code = text.c_str();
+    uint32_t object = GfxCall("GfxCreateShader", glCreateShader, kTypes[stage]);
+    GfxCall("GfxShaderSource", glShaderSource, object, 1, &code, static_cast<const GLint *>(nullptr));
+    GfxCall("GfxCompileShader", glCompileShader, object);
+    int32_t compiled = 0;
+    GfxCall("GfxGetShaderiv", glGetShaderiv, object, GL_COMPILE_STATUS, &compiled);
+    if (compiled) return object;
+    report(shader_source(shader, stage).name,
+           read_log("GfxGetShaderInfoLog", glGetShaderiv, glGetShaderInfoLog, object));
+    GfxCall("GfxDeleteShader", glDeleteShader, object);
+    return 0;
+}
+
+static bool shader_link(Shader *shader, std::span<const uint32_t> stages) {
+    shader->program = GfxCall("GfxCreateProgram", glCreateProgram);
+    for (uint32_t stage : stages) GfxCall("GfxAttachShader", glAttachShader, shader->program, stage);
+    for (uint32_t i = 0; i < kBuiltInAttributes; ++i) {
+        GfxCall("GfxBindAttribLocation", glBindAttribLocation, shader->program, i, kAttributes[i].name);
+    }
+    GfxCall("GfxLinkProgram", glLinkProgram, shader->program);
+    if (read_program(shader->program, GL_LINK_STATUS)) return true;
+    report(shader->asset ? shader->asset->name : "",
+           read_log("GfxGetProgramInfoLog", glGetProgramiv, glGetProgramInfoLog, shader->program));
+    shader_delete_program(shader);
+    return false;
+}
+
+bool ShaderBuild(Shader *shader) {
+    if (!gfx) return false;
+    ProfilerZone zone("ShaderBuild");
+    shader_delete_program(shader);
+    size_t wanted = shader->kind == 2 ? 3 : 2;
+    std::vector<uint32_t> stages;
+    while (stages.size() < wanted) {
+        uint32_t stage = shader_compile(*shader, ShaderStage(stages.size()));
+        if (!stage) break;
+        stages.push_back(stage);
+    }
+    bool linked = stages.size() == wanted && shader_link(shader, stages);
+    for (uint32_t stage : stages) GfxCall("GfxDeleteShader", glDeleteShader, stage);
+    if (!linked) return false;
+
+    reflect_attributes(shader);
+    reflect_uniforms(shader);
+    index_uniforms(shader);
+    if (!shader->uniforms.empty()) reflect_variables(shader);
+    ++shader->revision;
+    return true;
+}

@@ -1,0 +1,259 @@
+#include "objs/material/tuvo_shadertext.h"
+
+#include "objs/lib/tuvo_assetfile.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstring>
+
+using Included = std::vector<const Shader *>;
+
+static const Stream &stage_code(const Shader &shader, ShaderStage stage) {
+    return stage == kVertexStage ? shader.vertex_code : shader.fragment_code;
+}
+
+static void skip_blanks(std::string_view *text) {
+    text->remove_prefix(std::min(text->find_first_not_of(" \t"), text->size()));
+}
+
+static size_t line_of(std::string_view text, size_t place) {
+    return size_t(std::count(text.begin(), text.begin() + ptrdiff_t(place), '\n')) + 1;
+}
+
+static bool is_commented_out(std::string_view text, size_t place) {
+    size_t line = text.rfind('\n', place) + 1;
+    return text.substr(line, place - line).find("//") != text.npos;
+}
+
+// Takes a copy of the code: loading another shader runs a script, which may change this one.
+static void append_code(const std::string &code, ShaderStage stage, Included *included, Stream *out) {
+    static constexpr std::string_view kInclude = "#pragma include \"";
+    size_t copied = 0;
+    for (size_t at = 0; (at = code.find(kInclude, at)) != code.npos;) {
+        size_t directive = at;
+        at += kInclude.size();
+        size_t end = std::min(code.find('"', at), code.size());
+        if (is_commented_out(code, directive)) continue;
+        const Shader *other = LibGetShader(code.substr(at, end - at).c_str());
+        if (!other || std::ranges::find(*included, other) != included->end()) continue;
+        included->push_back(other);
+        StreamAppend(out, std::string_view(code).substr(copied, directive - copied));
+        append_code(std::string(StreamView(stage_code(*other, stage))), stage, included, out);
+        StreamAppend(out, "\n#line " + std::to_string(line_of(code, directive)) + '\n');
+        copied = at = std::min(end + 1, code.size());
+    }
+    StreamAppend(out, std::string_view(code).substr(copied));
+}
+
+static int find_gpu_type() {
+    static constexpr const char *kVendors[] = {"INTEL", "ATI", "NVIDIA", "MALI", "POWER"};
+    for (int i = 0; i < int(std::size(kVendors)); ++i) {
+        if (strcasestr(gfx->config.vendor, kVendors[i])) return i;
+    }
+    return -1;
+}
+
+static void replace_defines(Stream *text) {
+    const std::pair<std::string, int> defines[] = {
+        {"#define MOBILE ", 0},
+        {"#define GPU_TYPE ", find_gpu_type()},
+        {"#define BACKBUFFER_WIDTH ", gfx->config.backbuffer.width},
+        {"#define BACKBUFFER_HEIGHT ", gfx->config.backbuffer.height},
+    };
+    for (const auto &[define, value] : defines) {
+        StreamReplace(text, define + "-1", define + std::to_string(value), false, false);
+    }
+}
+
+// ---- From GLSL ES 1.00 to GLSL 3
+
+struct ShaderWord {
+    std::string_view old, modern;
+};
+
+static constexpr ShaderWord kWords[] = {
+    {"attribute", "in"},
+    {"gl_FragColor", "gfx_FragColor"},
+    {"texture2D", "texture"},
+    {"texture2DProj", "textureProj"},
+    {"texture2DLod", "textureLod"},
+    {"texture2DLodEXT", "textureLod"},
+    {"texture2DProjLod", "textureProjLod"},
+    {"texture2DProjLodEXT", "textureProjLod"},
+    {"texture3D", "texture"},
+    {"texture3DProj", "textureProj"},
+    {"texture3DLod", "textureLod"},
+    {"texture3DProjLod", "textureProjLod"},
+    {"textureCube", "texture"},
+    {"textureCubeLod", "textureLod"},
+    {"textureCubeLodEXT", "textureLod"},
+    {"texture2DArray", "texture"},
+    {"texture2DArrayLod", "textureLod"},
+};
+
+// What they offer is a part of GLSL 3, where asking for them can be an error.
+static constexpr std::string_view kObsolete[] = {
+    "#version 100",
+    "#extension GL_EXT_shader_texture_lod",
+    "#extension GL_OES_texture_3D",
+    "#extension GL_EXT_texture_array",
+    "#extension GL_OES_standard_derivatives",
+};
+
+static bool is_word(char c) { return isalnum(static_cast<unsigned char>(c)) || c == '_'; }
+
+static std::string_view modern_word(std::string_view word, ShaderStage stage) {
+    if (word == "varying") return stage == kVertexStage ? "out" : "in";
+    auto row = std::ranges::find(kWords, word, &ShaderWord::old);
+    return row == std::end(kWords) ? word : row->modern;
+}
+
+static void replace_words(Stream *text, ShaderStage stage) {
+    std::string_view old = StreamView(*text);
+    std::string modern;
+    for (size_t at = 0; at < old.size();) {
+        size_t end = at;
+        while (end < old.size() && is_word(old[end])) ++end;
+        if (end == at) {
+            modern += old[at++];
+        } else {
+            modern += modern_word(old.substr(at, end - at), stage);
+            at = end;
+        }
+    }
+    StreamSetData(text, modern);
+}
+
+static std::string declare_outputs(Stream *text) {
+    if (StreamFind(*text, 0, "gfx_FragColor", false) >= 0) return "\nout mediump vec4 gfx_FragColor;";
+    std::string declarations;
+    for (int i = 0; i < gfx->config.max_color_attachments; ++i) {
+        std::string number = std::to_string(i), name = "gfx_FragData" + number;
+        if (!StreamReplace(text, "gl_FragData[" + number + ']', name, true, false)) continue;
+        declarations += "\nlayout(location=" + number + ") out mediump vec4 " + name + ';';
+    }
+    return declarations;
+}
+
+// The end of the line behind which code may stand: the version and the extensions come first, and what
+// they depend on may not hold.
+static size_t find_code(std::string_view text) {
+    size_t place = 0;
+    int conditions = 0;
+    bool passed = false;
+    for (size_t start = 0; start < text.size();) {
+        size_t end = std::min(text.find('\n', start), text.size());
+        std::string_view line = text.substr(start, end - start);
+        skip_blanks(&line);
+        conditions += line.starts_with("#if");
+        conditions -= line.starts_with("#endif");
+        passed |= line.starts_with("#version") || line.starts_with("#extension");
+        if (passed && conditions <= 0) {
+            place = end;
+            passed = false;
+        }
+        start = end + 1;
+    }
+    return place;
+}
+
+static void modernize(Stream *text, ShaderStage stage) {
+    for (std::string_view directive : kObsolete) {
+        StreamReplace(text, directive, "//" + std::string(directive), true, false);
+    }
+    replace_words(text, stage);
+    std::string declarations = stage == kFragmentStage ? declare_outputs(text) : "";
+    StreamInsert(text, "#version 300 es\n", 0);
+    // Errors tell the line in the author's text.
+    size_t place = find_code(StreamView(*text));
+    declarations += "\n#line " + std::to_string(line_of(StreamView(*text), place));
+    StreamInsert(text, declarations, uint32_t(place));
+}
+
+// ---- From GLSL ES 1.00 to GLSL 1.20
+
+static void convert_for_old_desktop(Stream *text) {
+    static constexpr ShaderWord kReplacements[] = {
+        {"#version 100", "//#version 100"},
+        {"GL_EXT_shader_texture_lod", "GL_ARB_shader_texture_lod"},
+        {"#extension GL_OES_texture_3D", "//#extension GL_OES_texture_3D"},
+        {"texture2DLodEXT", "texture2DLod"},
+        {"texture2DProjLodEXT", "texture2DProjLod"},
+        {"textureCubeLodEXT", "textureCubeLod"},
+    };
+    for (auto [old, replacement] : kReplacements) StreamReplace(text, old, replacement, true, false);
+    // It knows no precision: what is left of such a statement declares nothing.
+    static constexpr char kHeader[] = "#version 120\n#define lowp\n#define mediump\n#define highp\n"
+                                      "#define precision\n#line 0\n";
+    StreamInsert(text, kHeader, 0);
+}
+
+static void convert(Stream *text, ShaderStage stage) {
+    static constexpr std::string_view kModern = "#version 300 es";
+    if (gfx->es_code == GfxCode("ES20")) {
+        if (gfx->profile != gfx->es_code) convert_for_old_desktop(text);
+        return;
+    }
+    if (StreamFind(*text, 0, kModern, false) < 0) modernize(text, stage);
+    if (gfx->core) StreamReplace(text, kModern, "#version 330", false, false);
+}
+
+const Stream &shader_source(const Shader &shader, ShaderStage stage) {
+    return stage == kVertexStage     ? shader.vertex_shader
+           : stage == kFragmentStage ? shader.fragment_shader
+                                     : shader.geometry_shader;
+}
+
+std::string shader_prepare(const Shader &shader, ShaderStage stage) {
+    std::string source(StreamView(shader_source(shader, stage)));
+    if (source.empty()) return source;
+    ScratchStream text;
+    if (stage == kGeometryStage) {
+        StreamSetData(&text, source);
+    } else {
+        Included included = {&shader};
+        append_code(source, stage, &included, &text);
+    }
+    replace_defines(&text);
+    if (stage != kGeometryStage) convert(&text, stage);
+    StreamReplace(&text, "#pragma parameter", "// #pragma parameter", true, false);
+    return std::string(StreamView(text));
+}
+
+// ---- Parameters
+
+static bool read_number(std::string_view *text, float *number) {
+    skip_blanks(text);
+    const char *end = text->data() + text->size();
+    const char *rest = std::from_chars(text->data(), end, *number).ptr;
+    bool read = rest != text->data();
+    *text = {rest, end};
+    return read;
+}
+
+// What follows the uniform's name: a quoted comment and four numbers.
+static std::optional<ShaderParameter> read_parameter(std::string_view text) {
+    skip_blanks(&text);
+    size_t end = text.find('"', 1);
+    if (!text.starts_with('"') || end == text.npos) return {};
+    ShaderParameter parameter;
+    parameter.comment = text.substr(1, end - 1);
+    text.remove_prefix(end + 1);
+    for (float *number : {&parameter.range.x, &parameter.range.y, &parameter.step, &parameter.value}) {
+        if (!read_number(&text, number)) return {};
+    }
+    return parameter;
+}
+
+std::optional<ShaderParameter> shader_find_parameter(const Shader &shader, const char *uniform_name) {
+    std::string directive = std::string("#pragma parameter ") + uniform_name;
+    for (const Stream *code : {&shader.vertex_code, &shader.fragment_code}) {
+        int64_t at = -1;
+        while ((at = StreamFind(*code, uint32_t(at + 1), directive, true)) >= 0) {
+            std::string_view rest = StreamView(*code).substr(size_t(at) + directive.size());
+            // The name may be the beginning of another one.
+            if (rest.starts_with(' ') || rest.starts_with('\t')) return read_parameter(rest);
+        }
+    }
+    return {};
+}

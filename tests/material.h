@@ -1,0 +1,62 @@
+// Shaders and materials made by scripts, and a triangle over the whole window to draw with them.
+#pragma once
+
+#include "objs/material/tuvo_material.h"
+#include "objs/mesh/tuvo_geometry.h"
+#include "tests/texture.h"
+
+struct Triangle {
+    Triangle() {
+        static constexpr vec3 kCorners[] = {{-1, -1, 0}, {3, -1, 0}, {-1, 3, 0}};
+        GfxBindBuffer(GL_ARRAY_BUFFER, GfxGenBuffer());
+        GfxBufferData(GL_ARRAY_BUFFER, sizeof kCorners, kCorners, GL_STATIC_DRAW);
+        layout.stride = sizeof(vec3);
+        layout.attributes = {{0, 3, 0}};
+    }
+
+    // The colour that it gets, as hexadecimal digits.
+    template <class SetUp> std::string draw(SetUp set_up) const {
+        glClear(GL_COLOR_BUFFER_BIT);
+        set_up();
+        GfxDrawArrays(GL_TRIANGLES, 0, 3);
+        EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+        uint8_t pixel[4];
+        glReadPixels(32, 32, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel);
+        char digits[7];
+        snprintf(digits, sizeof digits, "%02x%02x%02x", pixel[0], pixel[1], pixel[2]);
+        return digits;
+    }
+
+    VertexConfig layout;
+};
+
+struct MaterialTest : TextureTest {
+    MaterialTest() {
+        run("vertex=[[uniform mat4 gfx_ModelViewProjectionMatrix; attribute vec3 POSITION;"
+            " void main() { gl_Position=gfx_ModelViewProjectionMatrix*vec4(POSITION,1.0); }]]\n"
+            "function set(stream,text) Stream.SetData(stream,text,#text) end\n"
+            "function shader(name,fragment,vertex_text)"
+            " if name then Lib:AddAsset(name,Asset.AssetType.kShader) end"
+            " local sha=Shader.New(name,Shader.ShaderType.kFragment)"
+            " set(sha.vertex_code,vertex_text or vertex) set(sha.vertex_shader,vertex_text or vertex)"
+            " set(sha.fragment_code,fragment) set(sha.fragment_shader,fragment) return sha end\n"
+            "function material(name,sha)"
+            " if name then Lib:AddAsset(name,Asset.AssetType.kMaterial) end"
+            " local mtl=Material.New(name) mtl:SetShader(sha) return mtl end");
+    }
+
+    // With the material that scripts know by this global.
+    std::string draw(const char *name = "mtl", MaterialDrawInput input = {}) {
+        input.layout = &triangle.layout;
+        return triangle.draw([&] { MaterialDraw(global<Material>(name), input); });
+    }
+
+    template <class Record> static Record *global(const char *name) {
+        lua_getglobal(lvm->state, name);
+        const ScriptValue *value = ScriptGetValue(lvm->state, -1);
+        lua_pop(lvm->state, 1);
+        return value ? static_cast<Record *>(ScriptAddress(value)) : nullptr;
+    }
+
+    Triangle triangle;
+};

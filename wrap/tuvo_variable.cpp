@@ -1,0 +1,72 @@
+#include "objs/lvm/tuvo_variable.h"
+#include "objs/bind/tuvo_bind.h"
+
+using enum VariableType;
+
+template <auto Field> using FieldType = std::remove_reference_t<decltype(std::declval<Variable &>().*Field)>;
+
+// Setting a value anew hands a constant to the scripts once more.
+template <auto Field, VariableType... Types>
+static void set_value(Variable *variable, FieldType<Field> value) {
+    if (((variable->type != Types) && ...)) return;
+    variable->*Field = value;
+    variable->flags &= ~kVariablePushed;
+}
+
+// Reads as 0 or false on variables of another type.
+template <auto Field, VariableType Type> static FieldType<Field> get_number(Variable *variable) {
+    return variable->type == Type ? variable->*Field : FieldType<Field>();
+}
+
+template <auto Field, VariableType Type> static ScriptMember number_value(const char *name) {
+    return property(name, nullptr, get_number<Field, Type>, set_value<Field, Type>);
+}
+
+// Handed out in place; nil on variables of another type.
+template <auto Field, VariableType... Types> static ScriptMember vector_value(const char *name) {
+    return script_with_setter(view(name, Field), set_value<Field, Types...>).when([](const void *record) {
+        VariableType type = static_cast<const Variable *>(record)->type;
+        return ((type == Types) || ...);
+    });
+}
+
+// A fixed text that scripts may write; what doesn't fit is cut.
+template <auto Field> static ScriptMember editable_text(const char *name) {
+    return script_with_setter(
+        text(name, Field), +[](Variable *variable, const char *value) {
+            utils_copy_text(variable->*Field, value ? value : "");
+        });
+}
+
+static const char *get_string(Variable *variable) { return variable->_string; }
+
+static const ScriptMember kVariable[] = {
+    number("type", &Variable::type, kReadOnly),
+    number("step", &Variable::step),
+    bit<kVariableReadOnly>("read_only", &Variable::flags),
+    bit<kVariableUniform>("uniform", &Variable::flags),
+    bit<kVariableConstant>("constant", &Variable::flags),
+    view("range", &Variable::range),
+    editable_text<&Variable::name>("name"),
+    editable_text<&Variable::comment>("comment"),
+    number_value<&Variable::_bool, kBool>("_bool"),
+    number_value<&Variable::_int, kInt>("_int"),
+    number_value<&Variable::_float, kFloat>("_float"),
+    vector_value<&Variable::_vec2, kVec2>("_vec2"),
+    vector_value<&Variable::_vec3, kVec3>("_vec3"),
+    vector_value<&Variable::_vec4, kVec4, kColor>("_vec4"),
+    vector_value<&Variable::_quat, kQuat>("_quat"),
+    property("_string", nullptr, get_string, VariableSetString),
+};
+
+static const ScriptClass kClasses[] = {script_class<Variable>("Variable", kVariable)};
+
+static const ScriptConstant kVariableType[] = {
+    {"kBool", int32_t(kBool)},     {"kInt", int32_t(kInt)},   {"kFloat", int32_t(kFloat)},
+    {"kVec2", int32_t(kVec2)},     {"kVec3", int32_t(kVec3)}, {"kVec4", int32_t(kVec4)},
+    {"kColor", int32_t(kColor)},   {"kQuat", int32_t(kQuat)}, {"kString", int32_t(kString)},
+    {"kWidget", int32_t(kWidget)},
+};
+static const ScriptGroup kGroups[] = {{"_kVariableType", "VariableType", kVariableType}};
+
+extern const ScriptModule kVariableModule = {.name = "Variable", .classes = kClasses, .groups = kGroups};
