@@ -194,13 +194,18 @@ static bool is_type(lua_State *L, int index, const ScriptArgument &argument) {
     return ScriptTypeIs(ScriptGetValue(L, index)->type, argument.type);
 }
 
-[[noreturn]] static void refuse_type(lua_State *L, const std::string &name, int index, const char *expected) {
+[[noreturn]] static void refuse_value(lua_State *L, const std::string &name, int argument, int value_index,
+                                      const char *expected) {
     int line = caller_line(L);
-    push_type_name(L, index);
-    lua_pushfstring(L, "%d: Error in %s (arg %d), expected '%s' got '%s'", line, name.c_str(), index,
+    push_type_name(L, value_index);
+    lua_pushfstring(L, "%d: Error in %s (arg %d), expected '%s' got '%s'", line, name.c_str(), argument,
                     expected, lua_tostring(L, -1));
     lua_error(L);
     __builtin_unreachable();
+}
+
+[[noreturn]] static void refuse_type(lua_State *L, const std::string &name, int index, const char *expected) {
+    refuse_value(L, name, index, index, expected);
 }
 
 // Lua's position prefix is empty where a native function called, which for members is the metamethod.
@@ -254,6 +259,11 @@ static bool is_type(lua_State *L, int index, const ScriptArgument &argument) {
 void script_refuse(lua_State *L, const ScriptMethod *method) { refuse(L, method, false); }
 
 void ScriptRaise(const char *message) { raise_at(fault_state, true, message); }
+
+void script_refuse_item(lua_State *L, const ScriptArgument &expected) {
+    if (!expected.type) raise_at(L, true, "Invalid source array value.");
+    refuse_value(L, "table", 1, lua_gettop(L), (std::string(expected.type->name) + " *").c_str());
+}
 
 bool script_receiver_fits(lua_State *L, const ScriptMethod *method) {
     if (!method->owner) return true;

@@ -160,8 +160,10 @@ template <class T, size_t N> struct ScriptPass<std::array<T, N>> {
 };
 
 [[noreturn]] void ScriptRaise(const char *message);
+// For the value on top of the stack, which comes from a table and isn't what is expected.
+[[noreturn]] void script_refuse_item(lua_State *L, const ScriptArgument &expected);
 
-// As an argument a table of numbers, of which those with the keys 1 to its length count.
+// As an argument a table, of which the values with the keys 1 to its length count.
 template <class T> struct ScriptPass<std::vector<T>> {
     static constexpr ScriptArgument kArgument = {ScriptArgument::kTable, "table", nullptr};
 
@@ -170,7 +172,8 @@ template <class T> struct ScriptPass<std::vector<T>> {
         out->resize(lua_objlen(L, index));
         for (size_t i = 0; i < out->size(); ++i) {
             lua_rawgeti(L, index, int(i + 1));
-            if (!ScriptPass<T>::take(L, -1, options, &(*out)[i])) ScriptRaise("Invalid source array value.");
+            if (!ScriptPass<T>::take(L, -1, options, &(*out)[i]))
+                script_refuse_item(L, ScriptPass<T>::kArgument);
             lua_pop(L, 1);
         }
         return true;
