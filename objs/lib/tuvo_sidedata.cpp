@@ -56,6 +56,8 @@ void SideDataLoad(Asset *asset, const char *part) {
     LibLoad(AssetPartFileName(*asset, part).c_str());
 }
 
+bool SideDataIsLoading() { return side_file_runs; }
+
 bool SideDataNeed(SideData *block, Asset *asset, const char *part) {
     if (!block->data && asset) SideDataLoad(asset, part);
     return block->data;

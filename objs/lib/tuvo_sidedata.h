@@ -30,6 +30,7 @@ bool SideDataNeed(SideData *block, Asset *asset, const char *part);
 // Puts what is stored in the place of changes. False, with the changes kept, when nothing is stored.
 bool SideDataReload(SideData *block, Asset *asset, const char *part);
 void SideDataLoad(Asset *asset, const char *part); // for all blocks that the side file fills
+bool SideDataIsLoading();                          // a side file runs
 
 void SideDataRelease(SideData *block); // from memory, unless that would lose a change
 void SideDataFree(SideData *block);    // with its changes
