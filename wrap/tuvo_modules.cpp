@@ -14,11 +14,13 @@ extern const ScriptModule kAssetModule;
 extern const ScriptModule kBoundsModule;
 extern const ScriptModule kCameraModule;
 extern const ScriptModule kFrameBufferModule;
+extern const ScriptModule kGeometryModule;
 extern const ScriptModule kGraphicsModule;
 extern const ScriptModule kHandlerModule;
 extern const ScriptModule kLightSourceModule;
 extern const ScriptModule kLvmThreadModule;
 extern const ScriptModule kMaterialModule;
+extern const ScriptModule kMeshModule;
 extern const ScriptModule kObjectModule;
 extern const ScriptModule kSamplerModule;
 extern const ScriptModule kScriptModule;
@@ -56,7 +58,9 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kTextureModule,
         &kTexmapModule,
         &kFrameBufferModule,
+        &kGeometryModule,
         &kBoundsModule,
+        &kMeshModule,
         &kCameraModule,
         &kUtilityModule,
     };

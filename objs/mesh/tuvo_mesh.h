@@ -1,5 +1,6 @@
 // The mesh asset: a geometry and what OpenGL holds of it, made level by level when something first draws
-// them.
+// them. The data leaves memory once OpenGL has it, and comes back from the side files when the engine itself
+// needs it.
 #pragma once
 
 #include "objs/mesh/tuvo_geometry.h"
@@ -10,7 +11,6 @@ struct Mesh {
     uint32_t vertex_buffer = 0;
     std::vector<uint32_t> vertex_arrays;   // one a level of detail, 0 until it is drawn
     std::vector<uint32_t> element_buffers; // likewise
-    std::vector<uint8_t> cache;            // the packed vertices as they were saved, for what deforms them
 };
 
 Mesh *MeshNew(const char *name); // a name, or null
@@ -19,4 +19,13 @@ Mesh *MeshFree(Mesh *mesh);      // null when it was freed
 // Makes sure that OpenGL has the level and leaves the chosen objects bound. Gives the vertex buffer.
 uint32_t MeshSetLOD(Mesh *mesh, uint8_t lod, bool use_vertex_array, bool bind_vertex_buffer,
                     bool bind_element_buffer);
-void MeshRestore(Mesh *mesh); // puts back what deformers changed
+// Draws one of the level's primitives from what is bound.
+void GeometryDrawPrimitive(const GeometryLOD &lod, size_t primitive);
+void MeshUpdateVertexBuffer(Mesh *mesh); // when there is one
+
+// Whoever deforms the packed vertices first builds the cache, which holds them as they were, and starts from
+// it. Restoring undoes the deformation.
+void MeshBuildCache(Mesh *mesh);
+void MeshRestore(Mesh *mesh);
+
+void MeshWriteLua(Mesh *mesh, LuaText *text);

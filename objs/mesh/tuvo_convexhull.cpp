@@ -1,0 +1,164 @@
+#include "objs/mesh/tuvo_convexhull.h"
+
+#include "objs/app/tuvo_profiler.h"
+
+#include <algorithm>
+#include <cstring>
+#include <unordered_set>
+
+template <class T> static void store(SideData *block, const std::vector<T> &items) {
+    SideDataSet(block, {reinterpret_cast<const char *>(items.data()), items.size() * sizeof(T)});
+}
+
+std::vector<uint32_t> geometry_group_of(std::span<const uint32_t> vertices, std::span<const HullPoint> ranges,
+                                        size_t vertex_count) {
+    std::vector<uint32_t> group_of(vertex_count, kNoPoint);
+    for (size_t i = 0; i < ranges.size(); ++i) {
+        for (uint32_t vertex : vertices.subspan(ranges[i].first, ranges[i].count)) {
+            if (vertex < vertex_count) group_of[vertex] = uint32_t(i);
+        }
+    }
+    return group_of;
+}
+
+ConvexHullData *GeometryBuildConvexHull(Geometry *geometry) {
+    ConvexHullData *hull = &geometry->convex_hull;
+    if (geometry_need(geometry, &hull->points, "convexhull")) return hull;
+    ProfilerZone zone("GeometryBuildConvexHull");
+    if (!geometry_need(geometry, &geometry->packed, "vertex")) return nullptr;
+    uint32_t count = GeometryGetVertexCount(*geometry);
+    auto place = [&](uint32_t i) { return geometry_packed_position(*geometry, i); };
+    VertexGroups groups = geometry_group(
+        count,
+        [&](uint32_t i) {
+            return UtilsHash({reinterpret_cast<const char *>(&geometry_packed_position(*geometry, i)), 12});
+        },
+        place);
+    std::vector<vec3> points;
+    for (HullPoint range : groups.ranges) points.push_back(place(groups.vertices[range.first]));
+    store(&hull->points, points);
+    store(&hull->ranges, groups.ranges);
+    store(&hull->indices, groups.vertices);
+    return hull;
+}
+
+std::vector<vec3> geometry_hull_points(const Geometry &geometry, std::string_view packed) {
+    const ConvexHullData &hull = geometry.convex_hull;
+    std::span points = SideDataItems<vec3>(hull.points);
+    std::vector<vec3> moved(points.begin(), points.end());
+    std::span indices = SideDataItems<uint32_t>(hull.indices);
+    std::span ranges = SideDataItems<HullPoint>(hull.ranges);
+    size_t stride = geometry.vertexconfig.stride;
+    for (size_t i = 0; i < ranges.size(); ++i) {
+        size_t start = ranges[i].count ? indices[ranges[i].first] * stride : packed.size();
+        if (start + sizeof(vec3) <= packed.size()) memcpy(&moved[i], packed.data() + start, sizeof(vec3));
+    }
+    return moved;
+}
+
+void GeometryUpdateConvexHull(Geometry *geometry) {
+    ProfilerZone zone("GeometryUpdateConvexHull");
+    geometry_need(geometry, &geometry->packed, "vertex");
+    ConvexHullData *hull = GeometryBuildConvexHull(geometry);
+    if (!hull || !geometry->packed.data) return;
+    std::vector<vec3> moved = geometry_hull_points(
+        *geometry, {reinterpret_cast<const char *>(geometry->packed.data), geometry->packed.size});
+    std::ranges::copy(moved, SideDataItems<vec3>(hull->points).begin());
+}
+
+void geometry_free_convex_hull(Geometry *geometry) {
+    geometry->convex_hull = {};
+    geometry->triangle_mesh = {};
+    geometry->triangle_edges = {};
+}
+
+TriangleMeshData *GeometryBuildTriangleMesh(Geometry *geometry) {
+    TriangleMeshData *mesh = &geometry->triangle_mesh;
+    const ConvexHullData *hull = GeometryBuildConvexHull(geometry);
+    if (!hull || geometry->lods.empty()) return nullptr;
+    if (geometry_need(geometry, &mesh->indices, "trianglemesh")) return mesh;
+
+    geometry_need_elements(geometry, 0);
+    const GeometryLOD *lod = &geometry->lods[0];
+    std::vector<uint32_t> point_of =
+        geometry_group_of(SideDataItems<uint32_t>(hull->indices), SideDataItems<HullPoint>(hull->ranges),
+                          GeometryGetVertexCount(*geometry));
+    std::span elements = geometry_elements(*lod, point_of.size());
+    if (elements.empty()) return nullptr;
+
+    std::vector<uint32_t> corners;
+    std::vector<uint16_t> primitive_numbers;
+    for (size_t i = lod->primitives.size(); i-- > 0;) {
+        const PrimitiveData &primitive = lod->primitives[i];
+        uint32_t count = primitive.indice_count / 3;
+        for (uint32_t vertex : elements.subspan(primitive.indice_offset / 4, count * 3))
+            corners.push_back(point_of[vertex]);
+        primitive_numbers.insert(primitive_numbers.end(), count, uint16_t(i));
+    }
+    store(&mesh->indices, corners);
+    store(&mesh->primitive_numbers, primitive_numbers);
+    return mesh;
+}
+
+SideData *GeometryBuildTriangleEdges(Geometry *geometry) {
+    const TriangleMeshData *mesh = GeometryBuildTriangleMesh(geometry);
+    if (!mesh) return nullptr;
+    if (geometry_need(geometry, &geometry->triangle_edges, "triangleedges")) return &geometry->triangle_edges;
+
+    std::vector<uint32_t> edges;
+    std::unordered_set<uint64_t> known;
+    auto add = [&](uint32_t a, uint32_t b) {
+        if (!known.insert(uint64_t(std::min(a, b)) << 32 | std::max(a, b)).second) return;
+        edges.push_back(a);
+        edges.push_back(b);
+    };
+    std::span corners = SideDataItems<uint32_t>(mesh->indices);
+    for (size_t i = 0; i + 2 < corners.size(); i += 3) {
+        add(corners[i], corners[i + 1]);
+        add(corners[i + 1], corners[i + 2]);
+        add(corners[i + 2], corners[i]);
+    }
+    store(&geometry->triangle_edges, edges);
+    return &geometry->triangle_edges;
+}
+
+static void round_to_weld(float *numbers, size_t count) {
+    for (size_t i = 0; i < count; ++i) numbers[i] = MathNormalizeFloat(numbers[i], 3);
+}
+
+template <class V> static void round_to_weld(V *vector) {
+    round_to_weld(&vector->x, sizeof(V) / sizeof(float));
+}
+
+float geometry_weld_vertices(Geometry *geometry) {
+    const VertexSwitches &config = geometry->vertexconfig.switches;
+    std::vector<Vertex> &vertices = geometry->vertices;
+    for (Vertex &vertex : vertices) {
+        round_to_weld(&vertex.position);
+        round_to_weld(&vertex.normal);
+        for (int i = 0; i < config.uv_layer; ++i) {
+            round_to_weld(&vertex.layers[i].texcoord);
+            if (i && config.tangents) round_to_weld(&vertex.layers[i].tangent);
+        }
+        for (int i = 0; i < config.color_layer; ++i) round_to_weld(&vertex.colors[i]);
+    }
+
+    uint32_t count = uint32_t(vertices.size());
+    VertexGroups groups = geometry_group(
+        count,
+        [&](uint32_t i) {
+            return UtilsHash({reinterpret_cast<const char *>(&vertices[i]), sizeof(Vertex)});
+        },
+        [&](uint32_t i) { return vertices[i].position; });
+    std::vector<Vertex> kept;
+    for (HullPoint range : groups.ranges) kept.push_back(vertices[groups.vertices[range.first]]);
+    std::vector<uint32_t> place = geometry_group_of(groups.vertices, groups.ranges, count);
+    for (GeometryLOD &lod : geometry->lods) {
+        std::vector<uint32_t> elements;
+        for (uint32_t vertex : geometry_elements(lod, count)) elements.push_back(place[vertex]);
+        if (!elements.empty()) geometry_set_elements(&lod, elements);
+    }
+    geometry_resize_vertices(geometry, 0);
+    vertices = std::move(kept);
+    return count ? 1 - float(vertices.size()) / float(count) : 0;
+}

@@ -1,0 +1,284 @@
+#include "objs/mesh/tuvo_geometry.h"
+
+#include "objs/app/tuvo_utils.h"
+#include "objs/math/tuvo_matrix.h"
+
+#include <algorithm>
+#include <cstring>
+
+// ---- Data in memory and in side files
+
+std::string_view geometry_undeformed(const Geometry &geometry) {
+    auto view = [](const uint8_t *data, size_t size) {
+        return std::string_view(reinterpret_cast<const char *>(data), data ? size : 0);
+    };
+    return geometry.cache.empty() ? view(geometry.packed.data, geometry.packed.size)
+                                  : view(geometry.cache.data(), geometry.cache.size());
+}
+
+bool geometry_need(Geometry *geometry, SideData *block, const char *part) {
+    return geometry->flags & fResident ? block->data != nullptr : SideDataNeed(block, geometry->asset, part);
+}
+
+// Elements are checked against the vertices, so it must be known by then how many there are.
+void geometry_need_elements(Geometry *geometry, size_t lod) {
+    if (geometry->lods[lod].elements.data || !geometry->asset || geometry->flags & fResident) return;
+    if (!GeometryGetVertexCount(*geometry)) geometry_need(geometry, &geometry->packed, "vertex");
+    SideDataLoad(geometry->asset, "element");
+}
+
+std::span<uint32_t> geometry_elements(const GeometryLOD &lod, size_t vertex_count) {
+    return lod.vertex_end <= vertex_count ? SideDataItems<uint32_t>(lod.elements) : std::span<uint32_t>();
+}
+
+bool geometry_set_elements(GeometryLOD *lod, std::span<const uint32_t> elements) {
+    if (!SideDataSet(&lod->elements,
+                     {reinterpret_cast<const char *>(elements.data()), elements.size_bytes()}))
+        return false;
+    lod->vertex_end = elements.empty() ? 0 : uint64_t(*std::ranges::max_element(elements)) + 1;
+    return true;
+}
+
+// All levels' elements are in memory then, and stay until they have been saved.
+static void keep_elements(Geometry *geometry) {
+    for (size_t i = 0; i < geometry->lods.size(); ++i) geometry_need_elements(geometry, i);
+    for (GeometryLOD &lod : geometry->lods) lod.elements.changed = lod.elements.data;
+}
+
+void GeometryMakeResident(Geometry *geometry) {
+    geometry->packed.changed = geometry_need(geometry, &geometry->packed, "vertex");
+    geometry->weights.changed = geometry_need(geometry, &geometry->weights, "weight");
+    keep_elements(geometry);
+    geometry->flags |= fRebuildBuffers | fResident;
+}
+
+static void free_weights(Geometry *geometry) {
+    LvmInvalidatePointer(geometry->weights.data, geometry->weights.size);
+    SideDataFree(&geometry->weights);
+}
+
+void GeometryClear(Geometry *geometry) {
+    SideDataFree(&geometry->packed);
+    for (GeometryLOD &lod : geometry->lods) SideDataFree(&lod.elements);
+    geometry_resize_vertices(geometry, 0);
+    free_weights(geometry);
+}
+
+void GeometryCleanup(Geometry *geometry) {
+    GeometryClear(geometry);
+    geometry->packed = {};
+    geometry->cache.clear();
+    geometry->convex_hull = {};
+    geometry->triangle_mesh = {};
+    geometry->triangle_edges = {};
+    geometry->reduction = {};
+    geometry->lods.clear();
+    geometry->primitive_names.clear();
+    geometry->vertexconfig = {};
+}
+
+// ---- Vertices
+
+// Where the attribute of each location lies in a Vertex. All consist of 32-bit words.
+struct VertexField {
+    uint8_t components;
+    uint16_t offset;
+};
+
+enum VertexLocation : uint8_t {
+    kPositionLocation,
+    kWeightLocation,
+    kPointSizeLocation,
+    kNormalLocation,
+    kTexcoordLocation, // this and the next two once for each layer
+    kTangentLocation,
+    kColorLocation,
+    kLocationCount = kTexcoordLocation + 3 * 4
+};
+
+static constexpr std::array<VertexField, kLocationCount> kVertexFields = [] {
+    std::array<VertexField, kLocationCount> fields = {};
+    fields[kPositionLocation] = {3, offsetof(Vertex, position)};
+    fields[kWeightLocation] = {2, offsetof(Vertex, weight_index)};
+    fields[kPointSizeLocation] = {1, offsetof(Vertex, point_size)};
+    fields[kNormalLocation] = {3, offsetof(Vertex, normal)};
+    for (size_t i = 0; i < 4; ++i) {
+        size_t layer = offsetof(Vertex, layers) + i * sizeof(VertexLayer);
+        fields[kTexcoordLocation + 3 * i] = {2, uint16_t(layer + offsetof(VertexLayer, texcoord))};
+        fields[kTangentLocation + 3 * i] = {4, uint16_t(layer + offsetof(VertexLayer, tangent))};
+        fields[kColorLocation + 3 * i] = {4, uint16_t(offsetof(Vertex, colors) + i * sizeof(vec4))};
+    }
+    return fields;
+}();
+
+void GeometryUpdateVertexConfig(Geometry *geometry) {
+    VertexConfig *config = &geometry->vertexconfig;
+    const VertexSwitches &switches = config->packed = config->switches;
+    config->stride = 0;
+    config->attributes.clear();
+    auto add = [&](int location) {
+        uint8_t components = kVertexFields[size_t(location)].components;
+        config->attributes.push_back({uint8_t(location), components, config->stride});
+        config->stride += components * 4u;
+    };
+    add(kPositionLocation);
+    if (switches.weights) add(kWeightLocation);
+    if (switches.point_sizes) add(kPointSizeLocation);
+    if (switches.normals) add(kNormalLocation);
+    for (int i = 0; i < switches.uv_layer; ++i) {
+        add(kTexcoordLocation + 3 * i);
+        if (switches.tangents >> i & 1) add(kTangentLocation + 3 * i);
+    }
+    for (int i = 0; i < switches.color_layer; ++i) add(kColorLocation + 3 * i);
+}
+
+// Calls copy(packed, unpacked, size) for each attribute of a vertex.
+template <class Copy>
+static void each_attribute(const VertexConfig &config, Vertex *vertex, uint8_t *packed, Copy copy) {
+    auto *unpacked = reinterpret_cast<uint8_t *>(vertex);
+    for (const VertexAttribute &attribute : config.attributes) {
+        copy(packed + attribute.offset, unpacked + kVertexFields[attribute.location].offset,
+             attribute.components * 4u);
+    }
+}
+
+void geometry_resize_vertices(Geometry *geometry, size_t count) {
+    std::vector<Vertex> &vertices = geometry->vertices;
+    LvmInvalidatePointer(vertices.data(), vertices.size() * sizeof(Vertex));
+    vertices.resize(count);
+    if (!count) vertices.shrink_to_fit();
+}
+
+bool GeometryAllocVertexArray(Geometry *geometry, uint32_t count, bool weights, bool point_sizes,
+                              bool normals, uint8_t uv_layer, bool tangents, uint8_t color_layer) {
+    if (count > UINT32_MAX / sizeof(vec3)) return false;
+    VertexSwitches *switches = &geometry->vertexconfig.switches;
+    switches->weights = weights;
+    switches->point_sizes = point_sizes;
+    switches->normals = normals;
+    switches->uv_layer = std::min<uint8_t>(uv_layer, 4);
+    switches->color_layer = std::min<uint8_t>(color_layer, 4);
+    if (tangents) switches->tangents |= (1 << switches->uv_layer) - 1;
+    geometry_resize_vertices(geometry, count);
+    return true;
+}
+
+bool GeometryBuildVertexData(Geometry *geometry, uint32_t first, uint32_t last) {
+    const VertexConfig &config = geometry->vertexconfig;
+    uint32_t count = uint32_t(geometry->vertices.size());
+    last = last ? std::min(last, count) : count;
+    if (first || last < count) geometry_need(geometry, &geometry->packed, "vertex");
+    if (!SideDataResize(&geometry->packed, uint64_t(count) * config.stride)) return false;
+    // What deforms the vertices starts from the new ones.
+    std::vector<uint8_t> *cache = &geometry->cache;
+    if (!cache->empty()) cache->resize(geometry->packed.size);
+    for (uint32_t i = first; i < last; ++i) {
+        uint8_t *packed = geometry->packed.data + size_t(i) * config.stride;
+        each_attribute(
+            config, &geometry->vertices[i], packed,
+            [](uint8_t *packed, uint8_t *unpacked, size_t size) { memcpy(packed, unpacked, size); });
+        if (!cache->empty()) memcpy(&(*cache)[size_t(i) * config.stride], packed, config.stride);
+    }
+    return true;
+}
+
+void GeometryRestoreVertexArray(Geometry *geometry) {
+    if (!SideDataNeed(&geometry->packed, geometry->asset, "vertex")) return;
+    if (!geometry->lods.empty() && !geometry->lods[0].elements.data && geometry->asset)
+        SideDataLoad(geometry->asset, "element");
+    const VertexConfig &config = geometry->vertexconfig;
+    uint32_t count = GeometryGetVertexCount(*geometry);
+    geometry_resize_vertices(geometry, 0);
+    geometry_resize_vertices(geometry, count);
+    uint8_t *packed = geometry->packed.data;
+    for (Vertex &vertex : geometry->vertices) {
+        each_attribute(config, &vertex, packed, [](uint8_t *packed, uint8_t *unpacked, size_t size) {
+            memcpy(unpacked, packed, size);
+        });
+        packed += config.stride;
+    }
+}
+
+// ---- Levels of detail
+
+int GeometrySelectLOD(const Geometry &geometry, const mat4 &object, const mat4 &view_projection,
+                      float threshold) {
+    if (geometry.flags & fLocked || geometry.lods.size() < 2) return 0;
+    mat4 matrix = mat4_mul(view_projection, object);
+    auto project = [&](vec3 corner) {
+        vec4 point = Vec4MulMat4(Vec3ToVec4(corner, 1), matrix);
+        return vec2{point.x / point.w, point.y / point.w};
+    };
+    for (int i = int(geometry.lods.size()) - 1; i > 0; --i) {
+        const GeometryLOD &lod = geometry.lods[size_t(i)];
+        vec2 extent = project(lod.center - lod.half_size) - project(lod.center + lod.half_size);
+        float factor = std::sqrt(VecSquaredLength(extent) * 0.125f / (4 * VecSquaredLength(lod.half_size)));
+        if (threshold > factor * lod.error + 0.000001f) return i;
+    }
+    return 0;
+}
+
+// The side file numbers the levels as they were, so it is of no use for the others once one is gone.
+static void remove_lods(Geometry *geometry, size_t first, size_t count) {
+    keep_elements(geometry);
+    auto begin = geometry->lods.begin() + ptrdiff_t(first);
+    geometry->lods.erase(begin, begin + ptrdiff_t(count));
+    geometry->flags |= fRebuildBuffers;
+}
+
+bool GeometryRemoveLOD(Geometry *geometry, uint8_t index) {
+    if (!index || index >= geometry->lods.size()) return false;
+    remove_lods(geometry, index, 1);
+    return true;
+}
+
+bool GeometryClearLODs(Geometry *geometry, uint8_t keep) {
+    if (!keep || keep >= geometry->lods.size()) return false;
+    remove_lods(geometry, keep, geometry->lods.size() - keep);
+    return true;
+}
+
+// ---- Primitives
+
+bool GeometryAllocPrimitives(Geometry *geometry, uint16_t primitive_count, uint32_t element_count) {
+    GeometryLOD lod;
+    lod.primitives.resize(primitive_count);
+    if (!SideDataResize(&lod.elements, uint64_t(element_count) * sizeof(uint32_t))) return false;
+    lod.vertex_end = 1;
+    geometry->primitive_names.assign(primitive_count, "");
+    geometry->lods.clear();
+    geometry->lods.push_back(std::move(lod));
+    return true;
+}
+
+bool GeometrySetPrimitive(Geometry *geometry, uint16_t index, const char *name, int32_t mode,
+                          uint32_t count) {
+    if (index >= geometry->primitive_names.size() || geometry->lods.empty()) return false;
+    geometry_need_elements(geometry, 0);
+    GeometryLOD *lod = &geometry->lods[0];
+    uint64_t first = 0;
+    for (uint16_t i = 0; i < index; ++i) first += lod->primitives[i].indice_count;
+    if (first + count > lod->elements.size / sizeof(uint32_t)) return false;
+    geometry->primitive_names[index] = std::string(name ? name : "").substr(0, kNameLength);
+    lod->primitives[index] = {mode, count, uint32_t(first * sizeof(uint32_t))};
+    lod->elements.changed = true; // they are saved together
+    return true;
+}
+
+PrimitiveData GeometryGetPrimitive(const Geometry *geometry, uint16_t index) {
+    if (index >= geometry->primitive_names.size() || geometry->lods.empty()) return {};
+    PrimitiveData primitive = geometry->lods[0].primitives[index];
+    primitive.indice_offset /= sizeof(uint32_t);
+    return primitive;
+}
+
+bool GeometryRenamePrimitive(Geometry *geometry, uint16_t index, const char *name) {
+    std::vector<std::string> &names = geometry->primitive_names;
+    if (index >= names.size()) return false;
+    std::string wanted = std::string(name ? name : "").substr(0, kNameLength);
+    // Any number of primitives may go without a name.
+    if (!wanted.empty() && std::ranges::find(names, wanted) != names.end())
+        wanted = utils_free_name(wanted, {names.begin(), names.end()});
+    names[index] = wanted;
+    return true;
+}

@@ -1,0 +1,204 @@
+#include "objs/mesh/tuvo_mesh.h"
+
+#include "objs/gfx/tuvo_gfx.h"
+#include "objs/lib/tuvo_lib.h"
+#include "objs/mesh/tuvo_convexhull.h"
+#include "objs/mesh/tuvo_geometrydata.h"
+
+#include <algorithm>
+#include <utility>
+
+Mesh *MeshNew(const char *name) {
+    Mesh *mesh = new Mesh;
+    mesh->asset = LibBindAsset(name, mesh);
+    mesh->geometry.asset = mesh->asset;
+    return mesh;
+}
+
+// ---- OpenGL's copy
+
+static void mesh_delete_buffers(Mesh *mesh, bool with_vertices) {
+    std::vector<uint32_t> &arrays = mesh->vertex_arrays, &buffers = mesh->element_buffers;
+    if (with_vertices && mesh->vertex_buffer) buffers.push_back(std::exchange(mesh->vertex_buffer, 0));
+    if (!arrays.empty()) GfxDeleteVertexArrays(uint32_t(arrays.size()), arrays.data());
+    if (!buffers.empty()) GfxDeleteBuffers(uint32_t(buffers.size()), buffers.data());
+    arrays.clear();
+    buffers.clear();
+}
+
+Mesh *MeshFree(Mesh *mesh) {
+    if (!AssetRelease(mesh)) return mesh;
+    mesh_delete_buffers(mesh, true);
+    GeometryCleanup(&mesh->geometry);
+    RefRetire(mesh, [](void *retired) { delete static_cast<Mesh *>(retired); });
+    return nullptr;
+}
+
+static void release(const Geometry &geometry, SideData *block) {
+    if (!(geometry.flags & (fKeepData | fResident))) SideDataRelease(block);
+}
+
+// Missing data is uploaded as zeros: it draws nothing, and OpenGL reads nothing that isn't there.
+static void mesh_build_vertex_buffer(Mesh *mesh) {
+    if (mesh->vertex_buffer) {
+        GfxBindBuffer(GL_ARRAY_BUFFER, mesh->vertex_buffer);
+        return;
+    }
+    Geometry *geometry = &mesh->geometry;
+    if (geometry->cache.empty()) geometry_need(geometry, &geometry->packed, "vertex");
+    std::string_view vertices = geometry_undeformed(*geometry);
+    std::string zeros;
+    if (vertices.empty()) {
+        zeros.resize(std::max(geometry->packed.size, geometry->vertexconfig.stride));
+        vertices = zeros;
+    }
+    mesh->vertex_buffer = GfxGenBuffer();
+    GfxBindBuffer(GL_ARRAY_BUFFER, mesh->vertex_buffer);
+    GfxBufferData(GL_ARRAY_BUFFER, uint32_t(vertices.size()), vertices.data(), GL_STATIC_DRAW);
+    release(*geometry, &geometry->packed);
+}
+
+// The entry of a level, which may have come since the list was made.
+static uint32_t *level_object(std::vector<uint32_t> *objects, const Mesh &mesh, uint8_t lod) {
+    if (lod >= objects->size()) objects->resize(mesh.geometry.lods.size());
+    return &(*objects)[lod];
+}
+
+static void mesh_build_element_buffer(Mesh *mesh, uint8_t index) {
+    uint32_t *buffer = level_object(&mesh->element_buffers, *mesh, index);
+    if (*buffer) {
+        GfxBindBuffer(GL_ELEMENT_ARRAY_BUFFER, *buffer);
+        return;
+    }
+    Geometry *geometry = &mesh->geometry;
+    geometry_need_elements(geometry, index);
+    GeometryLOD *lod = &geometry->lods[index];
+    std::span elements = geometry_elements(*lod, GeometryGetVertexCount(*geometry));
+    std::vector<uint32_t> zeros;
+    if (elements.empty()) {
+        zeros.resize(lod->elements.size / sizeof(uint32_t));
+        elements = zeros;
+    }
+    *buffer = GfxGenBuffer();
+    GfxBindBuffer(GL_ELEMENT_ARRAY_BUFFER, *buffer);
+    IndexList list = {elements.data(), uint32_t(elements.size()), uint32_t(elements.size_bytes()), 2};
+    GfxUploadIndices(&list, false);
+    lod->index_size = list.index_size;
+    release(*geometry, &lod->elements);
+}
+
+static void mesh_build_vertex_array(Mesh *mesh, uint8_t index) {
+    uint32_t *vertex_array = level_object(&mesh->vertex_arrays, *mesh, index);
+    if (*vertex_array) {
+        GfxBindVertexArray(*vertex_array);
+        return;
+    }
+    *vertex_array = GfxGenVertexArray();
+    GfxBindVertexArray(*vertex_array);
+    mesh_build_vertex_buffer(mesh);
+    mesh_build_element_buffer(mesh, index);
+    GfxApplyVertexLayout(mesh->geometry.vertexconfig.stride, mesh->geometry.vertexconfig.attributes);
+}
+
+uint32_t MeshSetLOD(Mesh *mesh, uint8_t lod, bool use_vertex_array, bool bind_vertex_buffer,
+                    bool bind_element_buffer) {
+    ProfilerZone zone("MeshSetLOD");
+    Geometry *geometry = &mesh->geometry;
+    bool locked = geometry->flags & fLocked;
+    if (geometry->flags & fRebuildBuffers && !locked) {
+        mesh_delete_buffers(mesh, use_vertex_array || geometry->packed.changed);
+        geometry->flags &= ~fRebuildBuffers;
+    }
+    if (lod >= geometry->lods.size()) return mesh->vertex_buffer;
+    if (use_vertex_array && glGenVertexArrays) {
+        mesh_build_vertex_array(mesh, locked ? 0 : lod);
+        if (!bind_vertex_buffer) return mesh->vertex_buffer;
+    }
+    if (bind_vertex_buffer) mesh_build_vertex_buffer(mesh);
+    if (bind_element_buffer) mesh_build_element_buffer(mesh, lod);
+    return mesh->vertex_buffer;
+}
+
+void GeometryDrawPrimitive(const GeometryLOD &lod, size_t index) {
+    const PrimitiveData &primitive = lod.primitives[index];
+    uintptr_t offset = uintptr_t(primitive.indice_offset) / sizeof(uint32_t) * lod.index_size;
+    if (!primitive.indice_count) return;
+    GfxDrawElements(GLenum(primitive.mode), primitive.indice_count, lod.index_size,
+                    reinterpret_cast<const void *>(offset));
+}
+
+void MeshUpdateVertexBuffer(Mesh *mesh) {
+    if (!mesh->vertex_buffer) return;
+    std::string_view vertices = geometry_undeformed(mesh->geometry);
+    GfxBindVertexArray(0);
+    GfxBindBuffer(GL_ARRAY_BUFFER, mesh->vertex_buffer);
+    GfxBufferData(GL_ARRAY_BUFFER, uint32_t(vertices.size()), vertices.data(), GL_STATIC_DRAW);
+    GfxBindBuffer(GL_ARRAY_BUFFER, 0);
+}
+
+// ---- Deformation
+
+void MeshRestore(Mesh *mesh) {
+    ProfilerZone zone("MeshRestore");
+    Geometry *geometry = &mesh->geometry;
+    SideData *packed = &geometry->packed;
+    if (geometry->cache.empty()) {
+        if (!(geometry->flags & fResident)) SideDataReload(packed, geometry->asset, "vertex");
+        return;
+    }
+    bool changed = packed->changed;
+    if (SideDataResize(packed, geometry->cache.size())) std::ranges::copy(geometry->cache, packed->data);
+    packed->changed = changed;
+}
+
+void MeshBuildCache(Mesh *mesh) {
+    ProfilerZone zone("MeshBuildCache");
+    Geometry *geometry = &mesh->geometry;
+    if (!geometry->cache.empty()) return MeshRestore(mesh);
+    if (!(geometry->flags & fResident)) SideDataRelease(&geometry->packed); // it may be deformed already
+    if (!geometry_need(geometry, &geometry->packed, "vertex")) return;
+    geometry->cache.assign(geometry->packed.data, geometry->packed.data + geometry->packed.size);
+}
+
+// ---- Saved text
+
+static bool is_stored(const Mesh &mesh, const GeometryPart &part) {
+    return lib_file_exists(AssetPartFileName(*mesh.asset, part.name).c_str());
+}
+
+// What follows from the vertices is outdated once they have changed, in memory as in the side files.
+static void renew_derived_parts(Mesh *mesh) {
+    for (const GeometryPart &part : kGeometryParts) {
+        if (!part.build) continue;
+        if (is_stored(*mesh, part)) part.build(&mesh->geometry);
+        for (SideData *block : part.blocks(&mesh->geometry)) block->changed = true;
+    }
+}
+
+static void save_part(Mesh *mesh, const GeometryPart &part) {
+    Geometry *geometry = &mesh->geometry;
+    std::vector<SideData *> blocks = part.blocks(geometry);
+    if (std::ranges::none_of(blocks, &SideData::data)) return;
+    if (is_stored(*mesh, part) && std::ranges::none_of(blocks, &SideData::changed)) return;
+    // The new file replaces the old one with all that it holds.
+    if (geometry->asset && !std::ranges::all_of(blocks, &SideData::data)) {
+        SideDataLoad(geometry->asset, part.name);
+        blocks = part.blocks(geometry);
+    }
+    LuaText text = SideDataText();
+    part.write(*geometry, "Lib:GetMesh(" + std::to_string(mesh->asset->uid) + ").geometry", &text);
+    if (!SideDataSave(text, mesh->asset, part.name)) return;
+    for (SideData *block : blocks) block->changed = false;
+}
+
+void MeshWriteLua(Mesh *mesh, LuaText *text) {
+    Geometry *geometry = &mesh->geometry;
+    LuaTextLocal(text, "msh", "Mesh.New(%q)", mesh->asset->name);
+    LuaTextLocal(text, "geo", "msh.geometry");
+    GeometryWriteLua(geometry, text);
+    if (geometry->packed.changed) renew_derived_parts(mesh);
+    for (const GeometryPart &part : kGeometryParts) save_part(mesh, part);
+    geometry->flags &= ~fKeepData;
+}
+
+static const bool kind = AssetFillKind<Mesh, MeshFree, MeshWriteLua>();

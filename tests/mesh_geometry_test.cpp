@@ -1,0 +1,258 @@
+#include "tests/mesh_fixture.h"
+
+#include "objs/mesh/tuvo_convexhull.h"
+#include "objs/mesh/tuvo_surface.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+TEST(GeometryLayoutTest, FollowsTheSwitches) {
+    const struct {
+        VertexSwitches switches;
+        uint32_t stride;
+        std::vector<std::array<uint32_t, 3>> attributes; // location, components, offset
+    } cases[] = {
+        {{}, 12, {{0, 3, 0}}},
+        {{.weights = true}, 20, {{0, 3, 0}, {1, 2, 12}}},
+        {{.uv_layer = 1, .tangents = 6}, 20, {{0, 3, 0}, {4, 2, 12}}},
+        {{.weights = true,
+          .point_sizes = true,
+          .normals = true,
+          .uv_layer = 2,
+          .tangents = 2,
+          .color_layer = 1},
+         84,
+         {{0, 3, 0}, {1, 2, 12}, {2, 1, 20}, {3, 3, 24}, {4, 2, 36}, {7, 2, 44}, {8, 4, 52}, {6, 4, 68}}},
+    };
+    for (const auto &expected : cases) {
+        Geometry geometry;
+        geometry.vertexconfig.switches = expected.switches;
+        GeometryUpdateVertexConfig(&geometry);
+        EXPECT_EQ(geometry.vertexconfig.stride, expected.stride);
+        std::vector<std::array<uint32_t, 3>> attributes;
+        for (VertexAttribute found : geometry.vertexconfig.attributes)
+            attributes.push_back({found.location, found.components, found.offset});
+        EXPECT_EQ(attributes, expected.attributes);
+    }
+}
+
+TEST(GeometryLayoutTest, PackedVerticesComeBackWhole) {
+    Geometry geometry;
+    GeometryAllocVertexArray(&geometry, 3, true, true, true, 9, true, 9);
+    GeometryUpdateVertexConfig(&geometry);
+    ASSERT_EQ(geometry.vertexconfig.stride, 196u);
+    float next = 0;
+    for (Vertex &vertex : geometry.vertices) {
+        for (size_t i = 0; i < sizeof(Vertex) / sizeof(float); ++i)
+            reinterpret_cast<float *>(&vertex)[i] = ++next;
+        for (VertexLayer &layer : vertex.layers) layer.bitangent = {}; // these aren't packed
+    }
+    std::vector<Vertex> before = geometry.vertices;
+    ASSERT_TRUE(GeometryBuildVertexData(&geometry));
+    geometry.vertexconfig.switches.normals = false; // counts once a layout is derived from it
+    GeometryRestoreVertexArray(&geometry);
+    EXPECT_EQ(memcmp(before.data(), geometry.vertices.data(), 3 * sizeof(Vertex)), 0);
+
+    geometry.vertices[0].position = geometry.vertices[1].position = {7, 7, 7};
+    GeometryBuildVertexData(&geometry, 1, 2);
+    EXPECT_EQ(geometry_packed_position(geometry, 0), before[0].position);
+    EXPECT_EQ(geometry_packed_position(geometry, 1), (vec3{7, 7, 7}));
+}
+
+struct GeometryTest : MeshTest {};
+
+TEST_F(GeometryTest, ScriptsBuildOne) {
+    // The second half of the vertices differs only below the third decimal.
+    EXPECT_EQ(run(R"(
+        geo = build('a@7', {0,0,0, 2,0,0, 0,2,0, 0.0001,0,0, 2,0.0002,0, 0,2,0.0001}, {0,1,2, 3,4,5})
+        local e = geo.element_array
+        local same = e[1] == e[4] and e[2] == e[5] and e[3] == e[6]
+        local b = geo.localbounds
+        result = table.concat({#geo.vertex_array, tostring(same), geo.flags, geo:GetTriCount(0), b.radius, b.max.x}, ' '))"),
+              "3 true 18 2 1 2");
+    EXPECT_EQ(run(R"(
+        geo = build('b@8', {1,2,3, 1,2,3, 1,2,3}, {0,1,2})
+        result = #geo.vertex_array..table.concat(geo.element_array)..geo.localbounds.radius)"),
+              "10000");
+    EXPECT_EQ(run("result = Mesh.New(nil).geometry.vertex_array"), "nil"); // without an asset
+}
+
+TEST_F(GeometryTest, ArraysAreReplacedWholeOrNotAtAll) {
+    run("geo = build('a@7', {0,0,0, 2,0,0, 0,2,0}, {0,1,2}) geo.flags = 0");
+    std::string elements = run("result = table.concat(geo.element_array)");
+    const std::pair<const char *, const char *> cases[] = {
+        {"geo.vertex_array = {geo.vertex_array[1]}", "Source and destination count mismatch."},
+        {"geo.vertex_array = {geo.vertex_array[2], geo.vertex_array[1], 5}",
+         "(arg 1), expected 'Vertex *' got 'number'"},
+        {"geo.element_array = {0, 1}", "Source and destination count mismatch."},
+        {"geo.element_array = {1, 1, 'x'}", "Invalid source array value."},
+        {"geo.element_array = {1, 1, 3}", "Element index out of bounds."},
+        {"geo.element_array = {1, 1, -1}", "Element index out of bounds."},
+        {"geo.weight_array = {1}", "(arg 1), expected 'Weight *' got 'number'"},
+        {"geo.vertex_array = 5", "expected 'table' got 'number'"},
+    };
+    std::string places = "local t = {} for i = 0, 2 do t[i+1] = geo:GetVertexAt(i).position.x end "
+                         "result = table.concat(t)..geo.flags";
+    std::string before = run(places);
+    for (auto [code, error] : cases) {
+        EXPECT_THAT(run(std::string("result = raises(function() ") + code + " end)"), HasSubstr(error))
+            << code;
+        EXPECT_EQ(run("result = table.concat(geo.element_array)"), elements);
+        EXPECT_EQ(run(places), before);
+    }
+}
+
+TEST_F(GeometryTest, VerticesAreViewsUntilTheyAreReplaced) {
+    run("geo = build('a@7', {0,0,0, 2,0,0, 0,2,0}, {0,1,2})");
+    EXPECT_EQ(run(R"(
+        view, copy = geo.vertex_array[1], geo:GetVertexAt(0)
+        view.texcoord1.x, copy.texcoord1.x = 5, 6
+        view.weight_count = -2.9
+        result = geo:GetVertexAt(0).texcoord1.x..geo:GetVertexAt(0).weight_count)"),
+              "5-2");
+    EXPECT_THAT(run("geo:Clear() result = raises(function() return view.weight_count end)"),
+                HasSubstr("got 'nil'"));
+}
+
+TEST_F(GeometryTest, WeightsSwitchOffWhenAVertexHasNone) {
+    const std::pair<const char *, const char *> cases[] = {{"1", "true"}, {"2", "false"}};
+    for (auto [index, on] : cases) {
+        EXPECT_EQ(run(std::string(R"(
+            Lib:AddAsset('a', Asset.AssetType.kMesh)
+            local geo = Mesh.New('a').geometry
+            geo:AllocVertexArray(1, true, false, false, 0, false, 0)
+            geo:AllocWeights(2)
+            local vertices = geo.vertex_array
+            vertices[1].weight_count = 1
+            vertices[1].weight_index = )") +
+                      index + " geo.vertex_array = vertices result = geo.vertexconfig.weights"),
+                  on);
+    }
+}
+
+TEST_F(GeometryTest, PrimitivesKeepWithinTheElements) {
+    EXPECT_EQ(run(R"(
+        geo = Mesh.New(nil).geometry
+        local t = {geo:AllocPrimitives(2, 0), geo:AllocPrimitives(2, 6), geo:AllocPrimitives(2, 6),
+                   geo:SetPrimitive(0, 'a', 4, 3), geo:SetPrimitive(1, 'b', 4, 4), geo:SetPrimitive(1, 'b', 4, 3),
+                   geo:SetPrimitive(2, 'c', 4, 0)}
+        for i, v in ipairs(t) do t[i] = tostring(v) end
+        result = table.concat(t, ' ')..geo:GetPrimitive(1).indice_offset..geo:GetTriCount(0))"),
+              "false true false true false true false32");
+}
+
+// Names are numbered like those of all siblings, except that several may have none.
+TEST_F(GeometryTest, PrimitivesHaveNamesOfTheirOwn) {
+    Geometry geometry;
+    GeometryAllocPrimitives(&geometry, 3, 3);
+    const std::pair<const char *, const char *> cases[] = {
+        {"Cube.001", "Cube.001"},
+        {"Cube.001", "Cube0"},
+        {"123", "123"},
+        {"123", "1230"},
+        {"", ""},
+        {nullptr, ""},
+    };
+    for (auto [wanted, given] : cases) {
+        EXPECT_TRUE(GeometryRenamePrimitive(&geometry, 1, wanted));
+        EXPECT_EQ(geometry.primitive_names[1], given);
+    }
+    EXPECT_FALSE(GeometryRenamePrimitive(&geometry, 3, "x"));
+}
+
+// Two squares that share an edge at a right angle, without sharing vertices.
+static Geometry make_corner() {
+    Geometry geometry;
+    GeometryAllocVertexArray(&geometry, 8, false, false, true, 1, false, 0);
+    const vec3 places[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0},
+                           {0, 0, 0}, {0, 1, 0}, {0, 1, 1}, {0, 0, 1}};
+    const vec2 corners[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+    for (size_t i = 0; i < 8; ++i) {
+        geometry.vertices[i].position = places[i];
+        geometry.vertices[i].layers[0].texcoord = corners[i % 4];
+    }
+    GeometryAllocPrimitives(&geometry, 2, 12);
+    geometry_set_elements(&geometry.lods[0], std::vector<uint32_t>{0, 1, 2, 0, 2, 3, 4, 5, 6, 4, 6, 7});
+    GeometrySetPrimitive(&geometry, 0, "floor", 4, 6);
+    GeometrySetPrimitive(&geometry, 1, "wall", 4, 6);
+    GeometryUpdateVertexConfig(&geometry);
+    GeometryBuildVertexData(&geometry);
+    return geometry;
+}
+
+TEST(SurfaceTest, NormalsAndTangentsFollowTheTriangles) {
+    Geometry geometry = make_corner();
+    GeometryCalculateNormals(&geometry, true);
+    EXPECT_NEAR(geometry.vertices[0].normal.z, 1, 0.01);
+    EXPECT_NEAR(geometry.vertices[4].normal.x, 1, 0.01);
+    GeometryCalculateTangents(&geometry, 0, true);
+    vec4 tangent = geometry.vertices[0].layers[0].tangent; // against the texture's u
+    EXPECT_NEAR(tangent.x, -1, 0.01);
+    EXPECT_EQ(tangent.w, 1);
+    EXPECT_EQ(geometry.vertexconfig.switches.tangents, 1);
+
+    GeometryCalculateNormals(&geometry, false);
+    EXPECT_NEAR(geometry.vertices[0].normal.x, std::sqrt(0.5), 0.01);
+    EXPECT_EQ(geometry.vertices[0].normal, geometry.vertices[4].normal);
+    EXPECT_NEAR(geometry.vertices[1].normal.z, 1, 0.01);
+}
+
+TEST(SurfaceTest, ARayMeetsTheNearestTriangle) {
+    Geometry geometry = make_corner();
+    mat4 high = mat4_translate(mat4_identity(), 0, 0, 10);
+    const struct {
+        vec3 start, end;
+        bool cull;
+        std::string hit;
+    } cases[] = {
+        {{0.5, 0.2, 12}, {0.5, 0.2, 9}, true, "0 at z 10.00 normal z 1.00"},
+        {{0.5, 0.2, 12}, {0.5, 0.2, 10.1}, true, ""}, // ends before it
+        {{0.5, 0.2, 9}, {0.5, 0.2, 12}, true, ""},    // from below
+        {{0.5, 0.2, 9}, {0.5, 0.2, 12}, false, "0 at z 10.00 normal z 1.00"},
+        {{0.5, 0.2, 12}, {0.5, 0.2, 14}, false, ""}, // behind the start
+        {{1, 0.2, 11},
+         {-1, 0.2, 9.5},
+         false,
+         "1 at z 10.25 normal z 0.00"}, // then the floor's plane, outside
+        {{0.5, 0.2, 12}, {0.5, 0.2, 12}, false, ""},
+    };
+    for (const auto &test : cases) {
+        GeometryRay ray = GeometryRaycast(&geometry, 0, high, test.start, test.end, test.cull);
+        char text[64] = "";
+        if (ray.hit)
+            snprintf(text, sizeof text, "%d at z %.2f normal z %.2f", ray.primitive_index, ray.hit_point.z,
+                     ray.hit_normal.z);
+        EXPECT_EQ(text, test.hit);
+    }
+    EXPECT_FALSE(GeometryRaycast(&geometry, 1, high, {0.5, 0.2, 12}, {0.5, 0.2, 9}, false).hit);
+}
+
+TEST(ConvexHullTest, APlaceIsOnePoint) {
+    Geometry geometry = make_corner();
+    SideData *edges = GeometryBuildTriangleEdges(&geometry);
+    ASSERT_NE(edges, nullptr);
+    EXPECT_EQ(SideDataItems<vec3>(geometry.convex_hull.points).size(), 6u);
+    EXPECT_EQ(SideDataItems<uint32_t>(geometry.convex_hull.indices).size(), 8u);
+    EXPECT_EQ(SideDataItems<uint32_t>(*edges).size(), 9u * 2); // of four triangles that share three
+    std::span numbers = SideDataItems<uint16_t>(geometry.triangle_mesh.primitive_numbers);
+    EXPECT_THAT(numbers, ElementsAre(1, 1, 0, 0));
+
+    GeometryTransformPivot(&geometry, mat4_translate(mat4_identity(), 0, 0, 5), false);
+    GeometryUpdateConvexHull(&geometry);
+    for (vec3 point : SideDataItems<vec3>(geometry.convex_hull.points)) EXPECT_GE(point.z, 5);
+}
+
+TEST(GeometryLODTest, ALargerThresholdPicksACoarserLevel) {
+    Geometry geometry;
+    geometry.lods.resize(3);
+    for (int i = 0; i < 3; ++i) {
+        geometry.lods[size_t(i)].half_size = {1, 1, 1};
+        geometry.lods[size_t(i)].error = float(i);
+    }
+    mat4 matrix = mat4_identity(); // the factor is then sqrt(1/12)
+    const std::pair<float, int> cases[] = {{0, 0}, {0.1f, 0}, {0.4f, 1}, {1, 2}};
+    for (auto [threshold, lod] : cases)
+        EXPECT_EQ(GeometrySelectLOD(geometry, matrix, matrix, threshold), lod) << threshold;
+    geometry.flags = fLocked;
+    EXPECT_EQ(GeometrySelectLOD(geometry, matrix, matrix, 1), 0);
+}

@@ -1,0 +1,316 @@
+#include "objs/bind/tuvo_bind.h"
+#include "objs/mesh/tuvo_convexhull.h"
+#include "objs/mesh/tuvo_geometrydata.h"
+#include "objs/mesh/tuvo_surface.h"
+
+#include <algorithm>
+#include <cstring>
+
+// ---- Arrays as tables
+
+template <class T> static std::vector<T *> references(std::span<T> items) {
+    std::vector<T *> list;
+    for (T &item : items) list.push_back(&item);
+    return list;
+}
+
+// Makes sure that there is something to read or to write over.
+static std::vector<Vertex> &restored_vertices(Geometry *geometry) {
+    if (geometry->vertices.empty() && geometry->vertexconfig.stride) GeometryRestoreVertexArray(geometry);
+    return geometry->vertices;
+}
+
+static std::optional<std::vector<Vertex *>> GeometryGetVertexArray(Geometry *geometry) {
+    if (!geometry->asset) return {};
+    return references(std::span(restored_vertices(geometry)));
+}
+
+static std::optional<std::vector<Weight *>> GeometryGetWeightArray(Geometry *geometry) {
+    if (!geometry->asset) return {};
+    return references(SideDataItems<Weight>(geometry->weights));
+}
+
+static std::optional<std::span<const uint32_t>> GeometryGetElementArray(Geometry *geometry) {
+    if (!geometry->asset) return {};
+    if (geometry->lods.empty()) return std::span<const uint32_t>();
+    return SideDataItems<const uint32_t>(geometry->lods[0].elements);
+}
+
+static void check_count(size_t given, size_t count) {
+    if (given != count) ScriptRaise("Source and destination count mismatch.");
+}
+
+static void GeometrySetVertexArray(Geometry *geometry, std::vector<Vertex> vertices) {
+    check_count(vertices.size(), restored_vertices(geometry).size());
+    GeometryReplaceVertices(geometry, vertices);
+}
+
+static void GeometrySetWeightArray(Geometry *geometry, std::vector<Weight> values) {
+    geometry_need(geometry, &geometry->weights, "weight");
+    std::span weights = SideDataItems<Weight>(geometry->weights);
+    check_count(values.size(), weights.size());
+    GeometryMakeResident(geometry);
+    std::ranges::copy(values, weights.begin());
+}
+
+static void GeometrySetElementArray(Geometry *geometry, std::vector<double> values) {
+    if (geometry->lods.empty()) return check_count(values.size(), 0);
+    geometry_need_elements(geometry, 0);
+    geometry_need(geometry, &geometry->packed, "vertex");
+    check_count(values.size(), geometry->lods[0].elements.size / sizeof(uint32_t));
+    size_t vertex_count =
+        geometry->vertices.empty() ? GeometryGetVertexCount(*geometry) : geometry->vertices.size();
+    std::vector<uint32_t> elements;
+    for (double value : values) {
+        if (!(value > -1 && value < double(vertex_count))) ScriptRaise("Element index out of bounds.");
+        elements.push_back(uint32_t(value));
+    }
+    GeometryMakeResident(geometry);
+    geometry_set_elements(&geometry->lods[0], elements);
+}
+
+// ---- Methods, which refuse what there is no data for
+
+static bool has_packed(const Geometry *geometry) {
+    return geometry->packed.data && geometry->vertexconfig.stride;
+}
+
+static bool has_triangles(const Geometry *geometry) {
+    return !geometry->vertices.empty() && !geometry->lods.empty() && geometry->lods[0].elements.data;
+}
+
+static bool alloc_vertices(Geometry *geometry, uint32_t count, bool weights, bool point_sizes, bool normals,
+                           uint8_t uv_layer, bool tangents, uint8_t color_layer) {
+    return count && geometry->vertices.empty() &&
+           GeometryAllocVertexArray(geometry, count, weights, point_sizes, normals, uv_layer, tangents,
+                                    color_layer);
+}
+
+static bool alloc_weights(Geometry *geometry, uint32_t count) {
+    return count && !geometry->weights.data &&
+           SideDataResize(&geometry->weights, uint64_t(count) * sizeof(Weight));
+}
+
+static bool alloc_primitives(Geometry *geometry, uint16_t primitive_count, uint32_t element_count) {
+    return element_count && geometry->primitive_names.empty() &&
+           GeometryAllocPrimitives(geometry, primitive_count, element_count);
+}
+
+static bool build_vertices(Geometry *geometry) {
+    return !geometry->vertices.empty() && geometry->vertexconfig.stride && GeometryBuildVertexData(geometry);
+}
+
+static bool build_some_vertices(Geometry *geometry, Geometry *, uint32_t first, uint32_t last) {
+    return first <= last && last < geometry->vertices.size() && geometry->vertexconfig.stride &&
+           GeometryBuildVertexData(geometry, first, last);
+}
+
+static bool restore_vertices(Geometry *geometry) {
+    if (!geometry->vertexconfig.stride) return false;
+    GeometryRestoreVertexArray(geometry);
+    return true;
+}
+
+static bool calculate_normals(Geometry *geometry, bool separate) {
+    if (!has_triangles(geometry)) return false;
+    GeometryCalculateNormals(geometry, separate);
+    return true;
+}
+
+static bool calculate_tangents(Geometry *geometry, uint8_t layer, bool separate) {
+    if (layer >= std::size(Vertex().layers) || !has_triangles(geometry)) return false;
+    GeometryCalculateTangents(geometry, layer, separate);
+    return true;
+}
+
+static bool calculate_bounds(Geometry *geometry) {
+    if (!has_packed(geometry)) return false;
+    GeometryCalculateLocalBounds(geometry);
+    return true;
+}
+
+static bool transform_pivot(Geometry *geometry, const mat4 &matrix, bool also_vertices) {
+    if (!has_packed(geometry)) return false;
+    GeometryTransformPivot(geometry, matrix, also_vertices);
+    return true;
+}
+
+static bool apply_transform(Geometry *geometry, const mat4 &matrix) {
+    if (!has_packed(geometry)) return false;
+    GeometryApplyTransform(geometry, matrix);
+    return true;
+}
+
+static Vertex get_vertex(Geometry *geometry, uint32_t index) {
+    return index < geometry->vertices.size() ? geometry->vertices[index] : Vertex();
+}
+
+static double get_element(Geometry *geometry, uint32_t index) {
+    if (geometry->lods.empty()) return -1;
+    std::span elements = SideDataItems<uint32_t>(geometry->lods[0].elements);
+    return index < elements.size() ? double(elements[index]) : -1;
+}
+
+static uint32_t count_triangles(Geometry *geometry, uint8_t lod) {
+    uint32_t count = 0;
+    if (lod >= geometry->lods.size()) return 0;
+    for (const PrimitiveData &primitive : geometry->lods[lod].primitives) count += primitive.indice_count / 3;
+    return count;
+}
+
+// ---- Tables
+
+static const ScriptMember kGeometry[] = {
+    reference("asset", &Geometry::asset),
+    view("vertexconfig", &Geometry::vertexconfig, kReadOnly),
+    view("localbounds", &Geometry::localbounds, kReadOnly),
+    property(
+        "lod_count", +[](Geometry *geometry) { return geometry->lods.size(); }),
+    property(
+        "primitive_count", +[](Geometry *geometry) { return geometry->primitive_names.size(); }),
+    number("lod_details", &Geometry::lod_details),
+    number("lod_outline", &Geometry::lod_outline),
+    property("vertex_array", "table", GeometryGetVertexArray, GeometrySetVertexArray),
+    property("weight_array", "table", GeometryGetWeightArray, GeometrySetWeightArray),
+    property("element_array", "table", GeometryGetElementArray, GeometrySetElementArray),
+    flags("flags", &Geometry::flags),
+    method("Clear", GeometryClear),
+    method("Cleanup", GeometryCleanup),
+    method("BuildVertexData", build_vertices),
+    method("BuildSubVertexData", build_some_vertices),
+    method("CalculateNormals", calculate_normals),
+    method("CalculateTangents", calculate_tangents),
+    method("RestoreVertexArray", restore_vertices),
+    method("GetVertexAt", get_vertex),
+    method("GetElementAt", get_element),
+    method("BuildConvexHull", [](Geometry *geometry) { GeometryBuildConvexHull(geometry); }),
+    method("BuildTriangleMesh", [](Geometry *geometry) { GeometryBuildTriangleMesh(geometry); }),
+    method("BuildTriangleEdges", [](Geometry *geometry) { GeometryBuildTriangleEdges(geometry); }),
+    method("UpdateConvexHull",
+           [](Geometry *geometry) {
+               if (geometry->convex_hull.points.data) GeometryUpdateConvexHull(geometry);
+           }),
+    method("GetPrimitive", GeometryGetPrimitive),
+    method("RenamePrimitive", GeometryRenamePrimitive),
+    method("RemoveLOD", GeometryRemoveLOD),
+    method("ClearLODs", GeometryClearLODs),
+    method("GetTriCount", count_triangles),
+    method("CalculateLocalBounds", calculate_bounds),
+    method("TransformPivot", transform_pivot),
+    method("ApplyTransform", apply_transform),
+    method("UpdateVertexConfig", GeometryUpdateVertexConfig),
+    method("Raycast", GeometryRaycast),
+    method("AllocVertexArray", alloc_vertices),
+    method("AllocWeights", alloc_weights),
+    method("AllocPrimitives", alloc_primitives),
+    method("SetPrimitive", GeometrySetPrimitive).expects(",,BeginMode"),
+    method("Lock", [](Geometry *geometry) { geometry->flags |= fLocked; }),
+    method("Unlock", [](Geometry *geometry) { geometry->flags &= ~fLocked; }),
+};
+
+template <class Field> static ScriptPath<Field> config_switch(Field VertexSwitches::*field) {
+    return at(&VertexConfig::switches, field);
+}
+
+// The vertices have room for four layers of each kind.
+template <uint8_t VertexSwitches::*Count> static ScriptMember layer_count(const char *name) {
+    return property(
+        name, "unsigned char", config_switch(Count),
+        +[](VertexConfig *config, uint8_t count) { config->switches.*Count = std::min<uint8_t>(count, 4); });
+}
+
+static const ScriptMember kVertexConfig[] = {
+    number("weights", config_switch(&VertexSwitches::weights)),
+    number("point_sizes", config_switch(&VertexSwitches::point_sizes)),
+    number("normals", config_switch(&VertexSwitches::normals)),
+    layer_count<&VertexSwitches::uv_layer>("uv_layer"),
+    number("tangents", config_switch(&VertexSwitches::tangents)),
+    layer_count<&VertexSwitches::color_layer>("color_layer"),
+};
+
+static ptrdiff_t layer_offset(int layer) {
+    return ptrdiff_t(offsetof(Vertex, layers) + size_t(layer) * sizeof(VertexLayer));
+}
+static ScriptMember texcoord(const char *name, int layer) {
+    return view(name, ScriptPath<vec2>{layer_offset(layer) + script_offset(&VertexLayer::texcoord)});
+}
+static ScriptMember tangent(const char *name, int layer) {
+    return view(name, ScriptPath<vec4>{layer_offset(layer) + script_offset(&VertexLayer::tangent)});
+}
+static ScriptMember color(const char *name, int layer) {
+    return view(name, ScriptPath<vec4>{ptrdiff_t(offsetof(Vertex, colors) + size_t(layer) * sizeof(vec4))});
+}
+
+static const ScriptMember kVertex[] = {
+    copy("position", &Vertex::position),
+    copy("normal", &Vertex::normal),
+    number("weight_index", &Vertex::weight_index),
+    number("weight_count", &Vertex::weight_count),
+    texcoord("texcoord0", 0),
+    texcoord("texcoord1", 1),
+    texcoord("texcoord2", 2),
+    texcoord("texcoord3", 3),
+    tangent("tangent0", 0),
+    tangent("tangent1", 1),
+    tangent("tangent2", 2),
+    tangent("tangent3", 3),
+    color("color0", 0),
+    color("color1", 1),
+    color("color2", 2),
+    color("color3", 3),
+};
+
+static const ScriptMember kWeight[] = {
+    number("joint_index", &Weight::joint_index),
+    number("influence", &Weight::influence),
+};
+
+static const ScriptMember kPrimitiveData[] = {
+    number("mode", &PrimitiveData::mode, kReadOnly),
+    number("indice_offset", &PrimitiveData::indice_offset, kReadOnly),
+    number("indice_count", &PrimitiveData::indice_count, kReadOnly),
+};
+
+static const ScriptMember kGeometryRay[] = {
+    number("hit", &GeometryRay::hit, kReadOnly),
+    copy("hit_point", &GeometryRay::hit_point, kReadOnly),
+    copy("hit_normal", &GeometryRay::hit_normal, kReadOnly),
+    number("primitive_index", &GeometryRay::primitive_index, kReadOnly),
+};
+
+static const ScriptClass kClasses[] = {
+    script_class<Geometry>("Geometry", kGeometry),
+    script_class<VertexConfig>("VertexConfig", kVertexConfig),
+    script_class<Vertex>("Vertex", kVertex),
+    script_class<Weight>("Weight", kWeight),
+    script_class<PrimitiveData>("PrimitiveData", kPrimitiveData),
+    script_class<GeometryRay>("GeometryRay", kGeometryRay),
+};
+
+// Saved text fills a geometry through these: Geometry.SetVertexData for GeometrySetVertexData.
+template <auto Set> static ScriptMember data_setter(const char *function) {
+    auto row = []<class... Data>(const char *function, void (*)(Geometry *, Data...)) {
+        return method(function + strlen("Geometry"),
+                      [](Geometry *geometry, Data... data) {
+                          if (!geometry)
+                              ScriptRaise("There is no Geometry to fill: the first argument is nil.");
+                          Set(geometry, data...);
+                      })
+            .named(function);
+    };
+    return row(function, Set);
+}
+
+static const ScriptMember kFunctions[] = {
+    data_setter<GeometrySetVertexData>("GeometrySetVertexData"),
+    data_setter<GeometrySetWeightData>("GeometrySetWeightData"),
+    data_setter<GeometrySetPrimitiveData>("GeometrySetPrimitiveData"),
+    data_setter<GeometrySetElementData>("GeometrySetElementData"),
+    data_setter<GeometrySetConvexHullData>("GeometrySetConvexHullData"),
+    data_setter<GeometrySetTriangleMeshData>("GeometrySetTriangleMeshData"),
+    data_setter<GeometrySetTriangleEdgesData>("GeometrySetTriangleEdgesData"),
+    data_setter<GeometrySetReductionData>("GeometrySetReductionData"),
+};
+
+extern const ScriptModule kGeometryModule = {
+    .name = "Geometry", .classes = kClasses, .functions = kFunctions};
