@@ -25,6 +25,7 @@ extern const ScriptModule kObjectModule;
 extern const ScriptModule kSamplerModule;
 extern const ScriptModule kScriptModule;
 extern const ScriptModule kShaderModule;
+extern const ScriptModule kStaticMeshModule;
 extern const ScriptModule kStreamModule;
 extern const ScriptModule kTexmapModule;
 extern const ScriptModule kTextureModule;
@@ -62,6 +63,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kBoundsModule,
         &kMeshModule,
         &kCameraModule,
+        &kStaticMeshModule,
         &kUtilityModule,
     };
     // clang-format on

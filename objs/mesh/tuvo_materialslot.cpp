@@ -1,0 +1,40 @@
+#include "objs/mesh/tuvo_materialslot.h"
+
+#include <algorithm>
+
+const MaterialSlot *MaterialSlotsFind(const MaterialSlots &slots, uint16_t lod, uint32_t key) {
+    for (const MaterialSlot &slot : slots) {
+        if (slot.lod == lod && slot.key == key) return &slot;
+    }
+    return nullptr;
+}
+
+static MaterialSlot *find_or_add(MaterialSlots *slots, uint16_t lod, uint32_t key, size_t longest) {
+    if (const MaterialSlot *slot = MaterialSlotsFind(*slots, lod, key))
+        return const_cast<MaterialSlot *>(slot);
+    return slots->size() < longest ? &slots->emplace_back(MaterialSlot{lod, key, {}}) : nullptr;
+}
+
+bool MaterialSlotsSet(MaterialSlots *slots, uint16_t lod, uint32_t key, uint16_t primitive,
+                      Material *material, size_t primitive_count, size_t longest) {
+    MaterialSlot *slot = find_or_add(slots, lod, key, longest);
+    if (!slot) return false;
+    slot->materials.resize(std::max(slot->materials.size(), primitive_count));
+    slot->materials[primitive] = material;
+    return true;
+}
+
+bool MaterialSlotsCopy(MaterialSlots *slots, uint16_t lod, uint32_t from, uint32_t to, size_t longest) {
+    const MaterialSlot *source = MaterialSlotsFind(*slots, lod, from);
+    if (from == to || !source) return false;
+    std::vector<AssetUse<Material>> materials = source->materials; // adding a slot moves the others
+    MaterialSlot *slot = find_or_add(slots, lod, to, longest);
+    if (!slot) return false;
+    slot->materials.resize(std::max(slot->materials.size(), materials.size()));
+    std::ranges::copy(materials, slot->materials.begin());
+    return true;
+}
+
+void MaterialSlotsFit(MaterialSlots *slots, size_t primitive_count) {
+    if (!slots->empty() && slots->front().materials.size() != primitive_count) slots->clear();
+}

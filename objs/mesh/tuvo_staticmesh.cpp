@@ -1,0 +1,162 @@
+#include "objs/mesh/tuvo_staticmesh.h"
+
+#include "objs/app/tuvo_profiler.h"
+#include "objs/object/tuvo_objecttext.h"
+#include "objs/object/tuvo_objectupdate.h"
+
+static constexpr size_t kMostLODs = 255, kMostSlots = 255;
+
+StaticMesh *StaticMeshNew(Object *object) {
+    StaticMesh *mesh = new StaticMesh;
+    mesh->object = object;
+    return mesh;
+}
+
+void StaticMeshFree(StaticMesh *mesh) {
+    LvmInvalidate(mesh);
+    mesh->lods.clear();
+    RefRetire(mesh, [](void *retired) { delete static_cast<StaticMesh *>(retired); });
+}
+
+int StaticMeshAddLOD(StaticMesh *mesh) {
+    if (mesh->lods.size() == kMostLODs) return -1;
+    if (mesh->lods.empty()) mesh->lod_base = 0;
+    mesh->lods.emplace_back();
+    return int(mesh->lods.size()) - 1;
+}
+
+bool StaticMeshSetMesh(StaticMesh *mesh, uint8_t index, Mesh *shown) {
+    if (index >= mesh->lods.size()) return false;
+    StaticMeshLOD *lod = &mesh->lods[index];
+    lod->mesh = shown;
+    MaterialSlotsFit(&lod->material_slots, shown ? shown->geometry.primitive_names.size() : 0);
+    if (shown && mesh->object->flags & kObjectKeepData) shown->geometry.flags |= fKeepData;
+    return true;
+}
+
+static void number_slots(StaticMesh *mesh) {
+    for (size_t i = 0; i < mesh->lods.size(); ++i) {
+        for (MaterialSlot &slot : mesh->lods[i].material_slots) slot.lod = uint16_t(i);
+    }
+}
+
+bool StaticMeshRemoveLOD(StaticMesh *mesh, int32_t index) {
+    if (index < 0) {
+        while (StaticMeshRemoveLOD(mesh, 0)) {}
+        return true;
+    }
+    int32_t last = int32_t(mesh->lods.size()) - 1;
+    if (index > last) return false;
+    mesh->lods.erase(mesh->lods.begin() + index);
+    number_slots(mesh);
+    if (mesh->lod_base == last && last) mesh->lod_base = index == last ? 0 : last - 1;
+    return true;
+}
+
+bool StaticMeshSwapLODs(StaticMesh *mesh, uint8_t a, uint8_t b) {
+    if (a >= mesh->lods.size() || b >= mesh->lods.size()) return false;
+    std::swap(mesh->lods[a], mesh->lods[b]);
+    number_slots(mesh);
+    return true;
+}
+
+// The first level whose band holds the measure. A level that doesn't reach less far than the next is passed
+// over.
+static int lod_by_bands(const std::vector<StaticMeshLOD> &lods, float measure) {
+    size_t i = 0;
+    while (i + 1 < lods.size() && !(lods[i].distance >= measure && lods[i + 1].distance > lods[i].distance)) {
+        ++i;
+    }
+    return int(i);
+}
+
+int StaticMeshGetLOD(const StaticMesh &mesh, float clip_end) {
+    int last = int(mesh.lods.size()) - 1;
+    if (last <= 0) return last;
+    ProfilerZone zone("StaticMeshGetLOD");
+    float distance = std::fabs(mesh.object->bounds.distance);
+    if (mesh.lod_method == kCustomRatio) return lod_by_bands(mesh.lods, distance / clip_end);
+    if (mesh.lod_method == kCustomDistance) return lod_by_bands(mesh.lods, distance);
+    if (mesh.lod_method != kClipEndRatio) return last;
+    float width = clip_end / float(mesh.lods.size()), start = 0;
+    for (int i = 0; i < last; ++i) {
+        float end = start + width;
+        if (start <= distance && distance < end) return i;
+        start = end;
+    }
+    return last;
+}
+
+bool StaticMeshSetMaterial(StaticMesh *mesh, uint8_t index, uint32_t key, uint16_t primitive,
+                           Material *material) {
+    if (index >= mesh->lods.size()) return false;
+    StaticMeshLOD *lod = &mesh->lods[index];
+    size_t count = lod->mesh ? lod->mesh->geometry.primitive_names.size() : 0;
+    return primitive < count &&
+           MaterialSlotsSet(&lod->material_slots, index, key, primitive, material, count, kMostSlots);
+}
+
+const MaterialSlot *StaticMeshGetMaterial(const StaticMesh &mesh, uint8_t lod, uint32_t key) {
+    return lod < mesh.lods.size() ? MaterialSlotsFind(mesh.lods[lod].material_slots, lod, key) : nullptr;
+}
+
+bool StaticMeshCopyMaterials(StaticMesh *mesh, uint32_t from, uint32_t to) {
+    for (size_t i = mesh->lods.size(); i-- > 0;) {
+        MaterialSlots *slots = &mesh->lods[i].material_slots;
+        if (MaterialSlotsFind(*slots, uint16_t(i), from))
+            return MaterialSlotsCopy(slots, uint16_t(i), from, to, kMostSlots);
+    }
+    return false;
+}
+
+void StaticMeshWriteLua(const StaticMesh *mesh, LuaText *text) {
+    for (size_t i = 0; i < mesh->lods.size(); ++i) {
+        const StaticMeshLOD &lod = mesh->lods[i];
+        LuaTextPrint(text, "msh:AddLOD()\n");
+        LuaTextPrint(text, "msh:SetDistance(%d,%f)\n", i, lod.distance);
+        if (!lod.mesh || !lod.mesh->asset) continue;
+        LuaTextPrint(text, "msh:SetMesh(%d,Lib:GetMesh(%u))\n", i, lod.mesh->asset->uid);
+        ObjectWriteLuaMaterial(*mesh->object, lod.material_slots, uint16_t(i), text);
+    }
+    if (!mesh->lods.empty()) LuaTextPrint(text, "msh:SetBase(%d)\n", mesh->lod_base);
+    LuaTextPrint(text, "msh.lod_method=%d\n", mesh->lod_method);
+}
+
+// ---- As a kind of object
+
+static const StaticMeshLOD *base_lod(const StaticMesh &mesh) {
+    size_t base = size_t(mesh.lod_base);
+    return base < mesh.lods.size() ? &mesh.lods[base] : nullptr;
+}
+
+static void update_bounds(Object *object, StaticMesh *mesh) {
+    ProfilerZone zone("GeometryUpdateBounds");
+    const StaticMeshLOD *base = base_lod(*mesh);
+    if (base && base->mesh) {
+        ObjectSetShape(object, base->mesh->geometry.localbounds);
+    } else {
+        ObjectSetScaleBox(object);
+    }
+}
+
+static ObjectShape get_shape(const void *record) {
+    const StaticMeshLOD *base = base_lod(*static_cast<const StaticMesh *>(record));
+    return base ? ObjectShape{base->mesh, &base->material_slots} : ObjectShape();
+}
+
+static void set_shape(void *record, const ObjectShape &shape) {
+    StaticMesh *mesh = static_cast<StaticMesh *>(record);
+    StaticMeshSetMesh(mesh, uint8_t(StaticMeshAddLOD(mesh)), shape.mesh);
+    for (const MaterialSlot &slot : *shape.materials) {
+        for (size_t i = 0; i < slot.materials.size(); ++i) {
+            if (slot.materials[i]) StaticMeshSetMaterial(mesh, 0, slot.key, uint16_t(i), slot.materials[i]);
+        }
+    }
+}
+
+static const bool kind = [] {
+    ObjectKind &row = ObjectGetKind(ObjectType::kStaticMesh);
+    row.get_shape = get_shape;
+    row.set_shape = set_shape;
+    return ObjectFillKind<StaticMesh, StaticMeshNew, StaticMeshFree, StaticMeshWriteLua, update_bounds>();
+}();
