@@ -267,16 +267,16 @@ TEST_F(HandlerTest, TheWatchdogStopsRunawayThreads) {
         lvm->running_thread->watchdog_time -= 5001;
         return 0;
     });
-    script.build("function OnUpdate()\nwait()\nwhile true do\nend end");
+    script.build(
+        "-- IGNORE_NOT_RESPONDING\nfunction OnUpdate()\nwait()\nfor i = 1, 9 do\nend note('done') end");
     LvmThread *thread = add(&script);
+    EXPECT_EQ(dispatch(kOnUpdate), "done ");
+
+    script.build("function OnUpdate()\nwait()\nwhile true do\nend end");
     dispatch(kOnUpdate);
     EXPECT_EQ(thread->error_bits, kThreadFailed | kThreadStopped);
     EXPECT_THAT(std::string(StreamView(lvm->output)),
                 HasSubstr(".scr\"]:3 The thread has stop responding.\n"));
-
-    script.build(
-        "-- IGNORE_NOT_RESPONDING\nfunction OnUpdate()\nwait()\nfor i = 1, 9 do\nend note('done') end");
-    EXPECT_EQ(dispatch(kOnUpdate), "done ");
 }
 
 TEST_F(HandlerTest, LongTextsRunInSlices) {
