@@ -92,6 +92,23 @@ TEST_F(AppTest, TheFrameRateFollowsTheTicks) {
     }
 }
 
+TEST_F(AppTest, StoppingWaitsForTheDebugger) {
+    const char *script = "Lib:AddAsset('held',Asset.AssetType.kScript) local scr=Script.New('held') "
+                         "scr.source:SetData('function OnStop()\\nstopped=true\\nend',0) scr:Build() "
+                         "scr:AddBreakpoint(2) App.handler:AddThread(nil):SetScript(scr) Ldb:Start()";
+    auto stop = [&] {
+        LvmRun(nullptr, script, "test");
+        AppPlay();
+        EXPECT_FALSE(AppStop());
+        EXPECT_EQ(app_run.state, kPause);
+    };
+    stop();
+    LvmRun(nullptr, "Ldb:Run()", "test");
+    EXPECT_EQ(app_run.state, kStop);
+    EXPECT_EQ(app->handler.lvmthreads.count, 0); // all is reset
+    stop();                                      // and the App can end meanwhile
+}
+
 TEST_F(AppTest, StartAndResetBeginAnew) {
     app_run.stats.app_time = 5;
     AppTouchesBegan(0.5f, 0.5f, 1, 0);

@@ -267,25 +267,30 @@ TEST_F(HandlerTest, TheWatchdogStopsRunawayThreads) {
         lvm->running_thread->watchdog_time -= 5001;
         return 0;
     });
-    script.build("function OnUpdate()\nwait()\nwhile true do\nend end");
+    script.build(
+        "-- IGNORE_NOT_RESPONDING\nfunction OnUpdate()\nwait()\nfor i = 1, 9 do\nend note('done') end");
     LvmThread *thread = add(&script);
+    EXPECT_EQ(dispatch(kOnUpdate), "done ");
+
+    script.build("function OnUpdate()\nwait()\nwhile true do\nend end");
     dispatch(kOnUpdate);
     EXPECT_EQ(thread->error_bits, kThreadFailed | kThreadStopped);
     EXPECT_THAT(std::string(StreamView(lvm->output)),
                 HasSubstr(".scr\"]:3 The thread has stop responding.\n"));
-
-    script.build(
-        "-- IGNORE_NOT_RESPONDING\nfunction OnUpdate()\nwait()\nfor i = 1, 9 do\nend note('done') end");
-    EXPECT_EQ(dispatch(kOnUpdate), "done ");
 }
 
 TEST_F(HandlerTest, LongTextsRunInSlices) {
-    const char *text =
-        "local halves = setmetatable({}, {__index = function(_, i) local h = i / 2 return h end})\n"
-        "local function upto(last, i) local next = i + 1 if next <= last then return next end end\n"
-        "for i in upto, 50, 0 do last = halves[i] pcall(function() last = last * 2 end) end note(last)";
+    lua_register(lvm->state, "late", [](lua_State *) { // from now on the run should yield
+        lvm->running_thread->watchdog_time = utils_milliseconds() - 1000;
+        return 0;
+    });
+    const char *text = "local halves = setmetatable({}, {__index = function(_, i) late() return i / 2 end})\n"
+                       "local function upto(last, i) late() if i < last then return i + 1 end end\n"
+                       "for i in upto, 999, 0 do\n"
+                       "  last = halves[i] pcall(function() late() last = last * 2 end) late()\n"
+                       "end note(last)";
     LvmThread *thread = LvmThreadNew(nullptr, nullptr);
-    thread->slice = 7;
+    thread->slice = 1000;
     HookUpdate(thread);
     for (void *diagnostics : {dbg, static_cast<_Dbg *>(nullptr)}) {
         dbg = static_cast<_Dbg *>(diagnostics);
@@ -295,15 +300,15 @@ TEST_F(HandlerTest, LongTextsRunInSlices) {
         int steps = 0;
         while (LvmThreadResume(thread) == LUA_YIELD) ++steps;
         EXPECT_GT(steps, 20);
-        EXPECT_EQ(notes, "50 ");
+        EXPECT_EQ(notes, "999 ");
         EXPECT_EQ(lua_gettop(thread->state), 0);
     }
-    EXPECT_EQ(LvmRun(thread, "kept = 1 for i = 1, 50 do end missing()", "text"), kLvmCompleted);
-    while (LvmThreadResume(thread, "a file") == LUA_YIELD) {}
+    EXPECT_EQ(LvmRun(thread, "kept = 1 late() for i = 1, 500 do end missing()", "text"), kLvmCompleted);
+    EXPECT_EQ(LvmThreadResume(thread, "a file"), LUA_ERRRUN);
     EXPECT_THAT(std::string(StreamView(lvm->output)),
                 HasSubstr("\"a file\"]:1 attempt to call global 'missing'"));
     EXPECT_EQ(LvmRun(thread, "note(kept)", "text"), kLvmCompleted);
-    EXPECT_EQ(notes, "50 1 ");
+    EXPECT_EQ(notes, "999 1 ");
     LvmThreadFree(thread);
 }
 

@@ -8,6 +8,7 @@
 #include "objs/gfx/tuvo_gfx.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lib/tuvo_settings.h"
+#include "objs/lvm/tuvo_ldb.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/material/tuvo_shader.h"
 #include "objs/math/tuvo_random.h"
@@ -36,6 +37,16 @@ void AppFree() {
     app = nullptr;
 }
 
+// The debugger holds no script any more.
+static void app_go_on() {
+    if (app->stop_pending) {
+        app->stop_pending = false;
+        AppReset(true);
+    } else if (app_run.state == kPause) {
+        AppPlay();
+    }
+}
+
 void AppInit(const char *path) {
     if (path) program_path = utils_normalize_path(path, false);
     RandomSeed(utils_milliseconds());
@@ -51,6 +62,7 @@ void AppInit(const char *path) {
     LibInit();
     lib_write_app_settings = AppWriteLua;
     LvmInit(ScriptModules());
+    ldb.on_run = app_go_on;
 }
 
 void AppExit() {
@@ -59,6 +71,7 @@ void AppExit() {
     ProfilerStop();
     LibExit();
     lib_write_app_settings = nullptr;
+    ldb.on_run = nullptr;
     ShaderExit();
     GfxExit();
     LvmExit();
@@ -115,7 +128,11 @@ bool AppPause() {
 
 bool AppStop() {
     ProfilerZone zone("AppStop");
-    return app_change_state(kStop, kOnStop);
+    if (!app_change_state(kStop, kOnStop)) return false;
+    LvmThread *held = ldb.lvmthread;
+    app->stop_pending = held && held->handler == &app->handler && ldb.event == kOnStop;
+    if (app->stop_pending) app_run.state = kPause;
+    return !app->stop_pending;
 }
 
 void AppStep() {
@@ -129,8 +146,11 @@ void AppReset(bool reload) {
         return;
     }
     AppStop();
+    app->stop_pending = false; // the script that it waits for goes too
+    app_run.state = kStop;
     LibUnloadAll();
     HandlerClear(&app->handler);
+    LdbStop();
     app_run.stats = {};
     app_clear_input();
     LibRemoveExternalFile(reload ? -2 : -1); // a reload keeps native extensions loaded

@@ -2,11 +2,13 @@
 
 #include "objs/app/tuvo_log.h"
 #include "objs/app/tuvo_profiler.h"
+#include "objs/lib/tuvo_loader.h"
 #include "objs/lvm/tuvo_lvm.h"
 
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
+#include <utility>
 #include <vector>
 
 _Lib *lib;
@@ -144,42 +146,48 @@ bool lib_read_file(const char *name, Stream *stream) {
                                        : StreamLoad(stream, name);
 }
 
-// Scripts that a file runs may raise an error that passes through here.
-struct Busy {
-    bool before = lib->flags & kLibBusy;
-    Busy() { lib->flags |= kLibBusy; }
-    ~Busy() {
-        if (!before) lib->flags &= ~kLibBusy;
-    }
-};
-
-bool LibLoad(const char *name) {
-    ProfilerZone zone("LibLoad");
-    Busy busy;
-    return lib_read_file(name, &lib->text_stream) &&
-           LvmRun(nullptr, StreamView(lib->text_stream), name) == kLvmCompleted;
+LibFileScope::LibFileScope(Asset *asset)
+    : outer(std::exchange(lib->running, asset)), outer_flags(lib->flags & kLibBusy) {
+    lib->flags |= kLibBusy;
 }
 
-struct Running {
-    Asset *asset, *outer = lib->running;
+LibFileScope::~LibFileScope() {
+    lib->running = outer;
+    lib->flags = (lib->flags & ~kLibBusy) | outer_flags;
+}
+
+bool lib_run_file(const char *name, LvmThread *thread) {
+    ProfilerZone zone("LibLoad");
+    LibFileScope scope(lib->running);
+    return lib_read_file(name, &lib->text_stream) &&
+           LvmRun(thread, StreamView(lib->text_stream), name) == kLvmCompleted;
+}
+
+bool LibLoad(const char *name) { return lib_run_file(name, nullptr); }
+
+// Scripts that the file runs may raise an error that passes through here.
+struct Loading {
+    Asset *asset;
+    LibFileScope scope;
     bool completed = false;
 
-    explicit Running(Asset *started) : asset(started) {
-        asset->flags |= kAssetLoading;
-        lib->running = asset;
-    }
-    ~Running() {
-        asset->flags &= ~kAssetLoading;
-        asset->partial = !completed;
-        lib->running = outer;
-    }
+    explicit Loading(Asset *started) : asset(started), scope(started) { asset->flags |= kAssetLoading; }
+    ~Loading() { lib_end_loading(asset, completed); }
 };
+
+void lib_end_loading(Asset *asset, bool completed) {
+    asset->flags &= ~kAssetLoading;
+    asset->partial = !completed;
+}
 
 // A file that asks for its own asset while it runs gets it as far as it is built.
 void lib_load_asset(Asset *asset) {
-    if (asset->object || asset->flags & kAssetLoading) return;
-    Running running(asset);
-    running.completed = LibLoad(AssetFileName(*asset).c_str());
+    if (asset->flags & kAssetLoading) {
+        LibASyncFinish(asset);
+    } else if (!asset->object) {
+        Loading loading(asset);
+        loading.completed = LibLoad(AssetFileName(*asset).c_str());
+    }
 }
 
 Asset *lib_get_asset(const char *text, AssetType type) {
@@ -272,7 +280,7 @@ static int open_package(const char *path, uint32_t offset) {
 
 int LibOpen(const char *path, uint32_t offset) {
     ProfilerZone zone("LibOpen");
-    Busy busy;
+    LibFileScope scope(nullptr);
     std::error_code error;
     std::filesystem::path outside = std::filesystem::current_path(error);
     std::string folder = utils_normalize_path(path, false);
@@ -315,6 +323,7 @@ void LibUnloadAll() {
 
 void LibClose() {
     ProfilerZone zone("LibClose");
+    LibASyncCancel();
     LibUnloadAll();
     while (lib_free_unreferenced()) {}
     lib_each_asset(AssetFree);

@@ -12,6 +12,8 @@
 #include <functional>
 #include <string>
 
+struct LvmThread;
+
 enum LibFlag : uint32_t {
     kLibReadOnly = 1,   // nothing is added, marked as touched or saved
     kLibPrecompile = 2, // assets are saved as binary chunks
@@ -57,7 +59,19 @@ void LibClose();
 // Library files are named relative to the project's root, whether they lie in its folder or in its package.
 bool lib_file_exists(const char *name);
 bool lib_read_file(const char *name, Stream *stream);
-bool LibLoad(const char *name); // reads and runs one
+bool LibLoad(const char *name);                         // reads and runs one
+bool lib_run_file(const char *name, LvmThread *thread); // on a thread, or on the main state for null
+
+// While a library file runs, constructors know for which entry, and what the file asks for isn't touched.
+struct LibFileScope {
+    explicit LibFileScope(Asset *asset);
+    ~LibFileScope();
+    LibFileScope(const LibFileScope &) = delete;
+    LibFileScope &operator=(const LibFileScope &) = delete;
+
+    Asset *outer;
+    uint32_t outer_flags;
+};
 
 // Calls visit for every file of a folder and its sub-folders, in alphabetical order. Hidden folders are left
 // out, and symbolic links aren't followed. The folder is empty or ends in '/'.
@@ -103,6 +117,7 @@ int64_t LibGetAssetIndexByType(const Asset *asset, AssetType type);
 
 Asset *lib_get_asset(const char *text, AssetType type); // loads it; unloaded when that fails
 void lib_load_asset(Asset *asset);
+void lib_end_loading(Asset *asset, bool completed); // what its file has built is whole, or not
 
 template <class Record> Record *lib_get_record(const char *text) {
     Asset *asset = lib_get_asset(text, asset_type<Record>);

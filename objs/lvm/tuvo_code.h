@@ -29,8 +29,7 @@ void CodeAddBreakpoint(Code *code, uint32_t line);
 Breakpoint CodeGetBreakpoint(Code *code, uint32_t line);
 bool CodeSetBreakpoint(Code *code, uint32_t line, bool enabled);
 
-bool CodeRemoveBreakpoint(Code *code,
-                          uint32_t line); // the first of the line; the last of all takes its place
+bool CodeRemoveBreakpoint(Code *code, uint32_t line); // the oldest there
 
 // Append the lines that restore them. The module's name is that of the record's script class, and the record
 // is held by the variable.

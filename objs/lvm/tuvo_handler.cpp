@@ -128,9 +128,9 @@ static bool runs_a_script(const LvmThread *thread) { return thread->script && th
 
 // The script was rebuilt, or never ran in this thread.
 static void restart_thread(LvmThread *thread) {
-    LvmThreadRestart(thread);
     thread->event_mask = thread->script->event_mask;
     thread->error_mask = 0;
+    LvmThreadRestart(thread);
     LvmThreadSyncVariables(thread);
     thread->script_revision = thread->script->revision;
     LvmRun(thread, StreamView(thread->script->binary), lvmthread_get_name(thread).c_str());

@@ -58,12 +58,14 @@ static void lvm_check_not_responding(LvmThread *thread, int line) {
 
 // ---- The hook
 
+static constexpr int kSliceCheck = 100; // instructions, among which may be long native calls
+
 static void on_hook(lua_State *L, lua_Debug *record) {
     LvmThread *thread = lvm->running_thread;
     bool is_its_own = thread && thread->state == L; // and not a coroutine that the script made
     if (!is_its_own || lua_status(L) == LUA_YIELD) return;
     if (record->event == LUA_HOOKCOUNT) {
-        HookYield(L);
+        if (utils_milliseconds() - thread->watchdog_time >= thread->slice) HookYield(L);
     } else if (is_watched(thread) || ldb.started) {
         if (is_watched(thread)) lvm_check_not_responding(thread, record->currentline);
         if (ldb.started) ldb_line(thread, record->currentline);
@@ -75,5 +77,5 @@ static void on_hook(lua_State *L, lua_Debug *record) {
 void HookUpdate(LvmThread *thread) {
     int line = is_watched(thread) || ldb.started ? LUA_MASKLINE : 0;
     int count = thread->slice ? LUA_MASKCOUNT : 0;
-    lua_sethook(thread->state, on_hook, line | count, thread->slice);
+    lua_sethook(thread->state, on_hook, line | count, kSliceCheck);
 }

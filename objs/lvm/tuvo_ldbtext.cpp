@@ -130,10 +130,10 @@ static void write_globals(LdbText *text, lua_State *from) {
     lua_pop(L, 1);
 }
 
-// A call's upvalue or local, on top of the thread's own stack.
-static void write_variable(LdbText *text, lua_State *from, char kind, const char *name) {
+// On top of the thread's own stack.
+static void write_local(LdbText *text, lua_State *from, const char *name) {
     lua_xmove(from, text->L, 1);
-    text->script += std::string("\t\t") + kind + ' ' + name + " = ";
+    text->script += std::string("\t\tl ") + name + " = ";
     if (*name == '(') { // Lua's own
         text->script += describe(text->L) + '\n';
         lua_pop(text->L, 1);
@@ -156,7 +156,7 @@ static void write_calls(LdbText *text, lua_State *from, int level) {
                 write_value(text, 1);
             }
             for (int i = 1; const char *name = lua_getlocal(from, &call, i); ++i) {
-                write_variable(text, from, 'l', name);
+                write_local(text, from, name);
             }
         }
         lua_pop(text->L, 1);

@@ -127,7 +127,7 @@ struct RunScope {
     explicit RunScope(LvmThread *thread)
         : L(state_of(thread)), state(L), outer(std::exchange(lvm->running_thread, thread)),
           outer_signal(std::exchange(fault_signal, 0)) {
-        if (dbg && thread) thread->watchdog_time = utils_milliseconds();
+        if (thread && (dbg || thread->slice)) thread->watchdog_time = utils_milliseconds();
     }
     ~RunScope() {
         lvm->running_thread = outer;

@@ -25,9 +25,9 @@ struct LvmThread : Named {
     List<Variable> variables;
     uint64_t event_mask = 0;      // the events that reach it, by number
     uint64_t error_mask = 0;      // those that failed in it and don't any more
-    uint32_t watchdog_time = 0;   // when its current run began, 0 when nothing watches it
+    uint32_t watchdog_time = 0;   // when its current run began, if a hook asks for that
     uint32_t script_revision = 0; // that it runs, 0 for none yet
-    int slice = 0;                // instructions after which a run yields; 0 for none that does
+    uint32_t slice = 0;           // milliseconds after which a run yields; 0 for none that does
 };
 
 LvmThread *LvmThreadNew(Handler *handler, const char *text); // "name" or "name@uid"
