@@ -72,11 +72,20 @@ void AssetFree(Asset *asset) {
     delete_when_done(asset);
 }
 
-bool asset_release(Asset *asset, const void *record) {
+bool asset_unload(Asset *asset, const void *record) {
     if (asset->links || asset->flags & kAssetLoading) return false;
     if (asset->object == record) asset->object = nullptr;
+    return true;
+}
+
+void asset_forget(Asset *asset) {
     --asset->records;
     delete_when_done(asset);
+}
+
+bool asset_release(Asset *asset, const void *record) {
+    if (!asset_unload(asset, record)) return false;
+    asset_forget(asset);
     return true;
 }
 

@@ -68,6 +68,7 @@ enum AssetFlag : int32_t {
     kAssetUnloading = 2,       // the App is freeing the record
     kAssetTouched = 4,         // handed out since the last save, so that the next one writes it
     kAssetUnloadCandidate = 8, // a scene that its region wants unloaded
+    kAssetKeepLoaded = 16,     // a sub-scene that stays when the scene that it belongs to goes
 };
 
 struct AssetData {
@@ -132,6 +133,9 @@ std::string AssetFileName(const Asset &asset); // relative to the library's root
 std::string AssetPartFileName(const Asset &asset, const char *part);
 
 bool asset_release(Asset *asset, const void *record);
+// Its two halves, for records whose end takes longer: scripts may load the asset anew meanwhile.
+bool asset_unload(Asset *asset, const void *record);
+void asset_forget(Asset *asset);
 
 // Every kind's free function begins with this. False while the record is in use or loading: then nothing may
 // be freed. Otherwise its entry is unloaded and whatever refers to the record reads as null.
