@@ -78,6 +78,18 @@ template <class T, class Count> bool ListMove(List<T, Count> *list, T *item, siz
     return true;
 }
 
+// Takes a record out of the list that owns it and frees it, or all for null, the last first. False when the
+// list doesn't hold it.
+template <class T, class Count, class Free> bool ListFree(List<T, Count> *list, T *item, Free free_item) {
+    if (item) {
+        if (!ListRemove(list, item)) return false;
+        free_item(item);
+    } else {
+        while (list->count) ListFree(list, list->items[list->count - 1], free_item);
+    }
+    return true;
+}
+
 // Empties the list; the records are their owner's to free.
 template <class T, class Count> void ListClear(List<T, Count> *list) {
     free(list->items);
