@@ -90,12 +90,16 @@ void profiler_renderlayer_timer(const char *scene, const char *layer, const char
     timer.start = utils_microseconds();
 }
 
-static ProfilerLayerTimer *stop_layer_timer(uint32_t scene, uint32_t layer, uint32_t object) {
+static ProfilerLayerTimer *find_layer_timer(uint32_t scene, uint32_t layer, uint32_t object) {
     if (!pro || pro->mode != 7) return nullptr;
     auto found = pro->layer_timers.find({scene, layer, object});
-    if (found == pro->layer_timers.end()) return nullptr;
-    found->second.cpu_time += utils_microseconds() - found->second.start;
-    return &found->second;
+    return found == pro->layer_timers.end() ? nullptr : &found->second;
+}
+
+static ProfilerLayerTimer *stop_layer_timer(uint32_t scene, uint32_t layer, uint32_t object) {
+    ProfilerLayerTimer *timer = find_layer_timer(scene, layer, object);
+    if (timer) timer->cpu_time += utils_microseconds() - timer->start;
+    return timer;
 }
 
 void profiler_renderlayer_cpu_end(uint32_t scene, uint32_t layer, uint32_t object) {
@@ -105,4 +109,8 @@ void profiler_renderlayer_cpu_end(uint32_t scene, uint32_t layer, uint32_t objec
 
 void profiler_renderlayer_cpu_begin(uint32_t scene, uint32_t layer, uint32_t object) {
     stop_layer_timer(scene, layer, object);
+}
+
+void profiler_renderlayer_gpu(uint32_t scene, uint32_t layer, uint32_t object, float milliseconds) {
+    if (ProfilerLayerTimer *timer = find_layer_timer(scene, layer, object)) timer->gpu_time += milliseconds;
 }

@@ -56,6 +56,7 @@ struct ProfilerLayerTimer {
     uint32_t start = 0;
     uint32_t hits = 0;
     uint32_t cpu_time = 0;
+    float gpu_time = 0; // in milliseconds
 };
 
 struct _Pro {
@@ -114,3 +115,4 @@ void profiler_renderlayer_timer(const char *scene, const char *layer, const char
                                 int32_t b, int32_t c);
 void profiler_renderlayer_cpu_end(uint32_t scene, uint32_t layer, uint32_t object); // and restarts the clock
 void profiler_renderlayer_cpu_begin(uint32_t scene, uint32_t layer, uint32_t object); // and doesn't
+void profiler_renderlayer_gpu(uint32_t scene, uint32_t layer, uint32_t object, float milliseconds);
