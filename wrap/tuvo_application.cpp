@@ -17,7 +17,12 @@ static vec3 no_reading(AppEvent *) { return {}; }
 
 static const ScriptMember kAppEvent[] = {
     number("type", &AppEvent::type, kReadOnly),
+    number("material_pass", &AppEvent::material_pass, kReadOnly),
     reference("scene", &AppEvent::scene),
+    reference("renderlayer", &AppEvent::renderlayer),
+    reference("camera", &AppEvent::camera),
+    reference("object", &AppEvent::object),
+    number("lod_index", &AppEvent::lod_index, kReadOnly),
     reference("material", &AppEvent::material),
     number("touche_count", &AppEvent::touche_count, kReadOnly),
     property("accelerometer", no_reading),

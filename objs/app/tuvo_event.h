@@ -6,8 +6,10 @@
 #include "objs/lvm/tuvo_ref.h"
 #include "objs/math/tuvo_types.h"
 
+struct Camera;
 struct Material;
 struct Object;
+struct RenderLayer;
 struct Scene;
 
 enum EventType : int32_t {
@@ -53,7 +55,11 @@ enum EventType : int32_t {
 // What an event is about. An event raised inside another one puts these back when it is over.
 struct EventSubject {
     int32_t type = 0; // the event's number while it is dispatched, -1 afterwards
+    uint8_t material_pass = 0;
+    int32_t lod_index = 0;
     RefOf<Scene> scene;
+    RefOf<RenderLayer> renderlayer;
+    RefOf<Camera> camera; // that the latest render layer drew through
     RefOf<Object> object;
     RefOf<Material> material; // that draws
 };
