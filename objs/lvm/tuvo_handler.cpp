@@ -183,17 +183,16 @@ void HandlerDispatchEventC(Handler *handler, int event) {
     call_callbacks(handler, event);
 }
 
-EventRaise::EventRaise(Handler *handler, int event, const Prelude &prelude)
-    : handler(handler), event(event), listened(HandlerCanDispatchEvent(*handler, event)) {
-    if (!listened) return;
+void EventRaise::begin(const Prelude &prelude) {
+    if (!HandlerCanDispatchEvent(*handler, event)) return;
     outer = app_event;
     outer_prelude = app_prelude;
     app_prelude = prelude;
 }
 
-EventRaise::~EventRaise() {
-    if (!listened || !event_dispatches) return;
-    static_cast<EventSubject &>(app_event) = outer;
+void EventRaise::end() {
+    if (!event_dispatches) return;
+    static_cast<EventSubject &>(app_event) = *outer;
     app_prelude = outer_prelude;
 }
 

@@ -11,6 +11,8 @@
 #include "objs/app/tuvo_event.h"
 #include "objs/lvm/tuvo_thread.h"
 
+#include <optional>
+
 struct EventCallback {
     int32_t event;
     void (*function)();
@@ -56,16 +58,23 @@ struct EventScope {
 // Asks whether anybody listens; if so, fill in the event block and dispatch. At the end an outer event, in
 // whose dispatch this one was raised, finds the block as it left it.
 struct EventRaise {
-    EventRaise(Handler *handler, int event, const Prelude &prelude);
-    ~EventRaise();
+    // Most handlers are empty, and every frame asks them thousands of times.
+    EventRaise(Handler *handler, int event, const Prelude &prelude) : handler(handler), event(event) {
+        if (handler->lvmthreads.count || handler->callbacks.count) begin(prelude);
+    }
+    ~EventRaise() {
+        if (outer) end();
+    }
     EventRaise(const EventRaise &) = delete;
     EventRaise &operator=(const EventRaise &) = delete;
-    explicit operator bool() const { return listened; }
+    explicit operator bool() const { return outer.has_value(); }
     void dispatch();
+
+    void begin(const Prelude &prelude);
+    void end();
 
     Handler *handler;
     int event;
-    bool listened;
-    EventSubject outer;
+    std::optional<EventSubject> outer; // while somebody listens
     Prelude outer_prelude;
 };
