@@ -161,7 +161,7 @@ static std::vector<ExpectedArgument> expected_arguments(const ScriptMethod *meth
     size_t at = method->owner ? 1 : 0;
     for (const char *text = row.expected; text && at < list.size(); ++at) {
         const char *end = strchr(text, ',');
-        if (end != text) list[at].text = end ? std::string(text, end) : text;
+        if (*text && end != text) list[at].text = end ? std::string(text, end) : text;
         text = end ? end + 1 : nullptr;
     }
     return list;
