@@ -53,6 +53,12 @@ void utils_parse_name_uid(Named *record, const char *text) {
                     at ? std::string_view(text, at - text) : std::string_view(text ? text : ""));
 }
 
+Named utils_text_name(const Named &record) {
+    Named shown = record;
+    if (strchr(shown.name, '@')) *shown.name = '\0';
+    return shown;
+}
+
 void utils_copy_text(char *field, size_t size, std::string_view text) {
     if (size == 0) return;
     size_t length = std::min(text.size(), size - 1);

@@ -31,6 +31,8 @@ std::string UtilsGetUID(); // its text, 24 hexadecimal digits
 
 // Splits "name@uid"; text without a uid gets a fresh one. A null text gives an empty name.
 void utils_parse_name_uid(Named *record, const char *text);
+// What such a text can say of the record: nothing of a name that has '@' in it, which has to follow.
+Named utils_text_name(const Named &record);
 
 // Copies text into a fixed field, cut to what fits.
 void utils_copy_text(char *field, size_t size, std::string_view text);

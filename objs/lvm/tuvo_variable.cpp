@@ -121,3 +121,11 @@ void VariableWriteLua(const Variable &variable, LuaText *text) {
     if (*variable.comment) LuaTextPrint(text, "var.comment=%q\n", variable.comment);
     variable_write_value(variable, text);
 }
+
+void VariablesWriteLua(const List<Variable, uint16_t> &variables, const char *owner, LuaText *text) {
+    for (const Variable *variable : variables) {
+        if (*variable->name == '.') continue;
+        LuaTextLocal(text, "var", "%s:AddVariable(%q,%d)", owner, variable, variable->type);
+        VariableWriteLua(*variable, text);
+    }
+}

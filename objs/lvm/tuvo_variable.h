@@ -74,4 +74,6 @@ void VariablesFollow(List<Variable> *variables, const List<Variable> &wanted);
 
 // Append the lines that set the variable called "var" in a saved text.
 void VariableWriteLua(const Variable &variable, LuaText *text);
+// All that aren't hidden by a '.' before their name, of the record in the owner's variable.
+void VariablesWriteLua(const List<Variable, uint16_t> &variables, const char *owner, LuaText *text);
 void variable_write_value(const Variable &variable, LuaText *text);
