@@ -1,27 +1,19 @@
 #include "objs/object/tuvo_objecttext.h"
 
+#include "objs/app/tuvo_log.h"
 #include "objs/app/tuvo_profiler.h"
 #include "objs/app/tuvo_uidmap.h"
 #include "objs/bind/tuvo_value.h"
 #include "objs/lvm/tuvo_chunk.h"
 #include "objs/lvm/tuvo_lvm.h"
+#include "objs/object/tuvo_objectupdate.h"
 #include "objs/scene/tuvo_scene.h"
 
-// A name with '@' in it can't stand before a uid. Such an object gets its name afterwards.
 static void write_creation(const Object &object, bool rename, LuaText *text) {
-    Named shown = object;
-    rename = rename || strchr(object.name, '@');
+    Named shown = utils_text_name(object);
     if (rename) *shown.name = '\0';
     LuaTextLocal(text, "obj", "scn:AddObject(%q,%d,%d)", &shown, object.data.type, object.data.subkind);
-    if (rename) LuaTextPrint(text, "obj.name=%q\n", object.name);
-}
-
-static void write_variables(const Object &object, LuaText *text) {
-    for (const Variable *variable : object.variables) {
-        if (*variable->name == '.') continue;
-        LuaTextLocal(text, "var", "obj:AddVariable(%q,%d)", variable, variable->type);
-        VariableWriteLua(*variable, text);
-    }
+    if (rename || *object.name != *shown.name) LuaTextPrint(text, "obj.name=%q\n", object.name);
 }
 
 static void write_one(const Object &object, uint32_t save_flags, LuaText *text) {
@@ -48,7 +40,7 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
                  m.r0.y, m.r0.z, m.r0.w, m.r1.x, m.r1.y, m.r1.z, m.r1.w, m.r2.x, m.r2.y, m.r2.z, m.r2.w,
                  m.r3.x, m.r3.y, m.r3.z, m.r3.w);
     LuaTextPrint(text, "obj:Update(false,false)\n");
-    if (save_flags & fVariables) write_variables(object, text);
+    if (save_flags & fVariables) VariablesWriteLua(object.variables, "obj", text);
 }
 
 void ObjectWriteLua(const Object &object, uint32_t save_flags, LuaText *text) {
@@ -91,6 +83,34 @@ void ObjectRunLua(Scene *scene, std::string_view text) {
     LvmCall(nullptr, "main");
 }
 
+// Some texts look their scene up in the library. They find the one that they run for, if it is there.
+static bool map_scene(const Scene &scene, std::string_view text, UidMap *uids) {
+    static constexpr std::string_view kLookUp = "GetScene(";
+    for (size_t at; (at = text.find(kLookUp)) != text.npos;) {
+        if (!scene.asset) return false;
+        text.remove_prefix(at + kLookUp.size());
+        if (uint32_t uid = UtilsKeyUid(text.data())) uids->fresh[uid] = scene.asset->uid;
+    }
+    return true;
+}
+
+Object *ObjectCopyLua(Scene *scene, std::string_view text, const mat4 *basis) {
+    RefHold hold;
+    std::optional<UidMap> uids(std::in_place, text);
+    if (!map_scene(*scene, text, &*uids)) {
+        LogPrint("Nothing is added to a scene that has no asset: the text looks for it in the library. Make "
+                 "the scene with an asset's name.\n");
+        return nullptr;
+    }
+    uint32_t first = uids->first;
+    ObjectPlacement placement(basis ? first : 0, basis ? *basis : mat4());
+    ObjectRunLua(scene, text);
+    uids.reset();
+    Object *object = first ? SceneGetObject(*scene, std::to_string(first).c_str()) : nullptr;
+    if (object && placement.uid) ObjectSetBasis(object, *basis); // the text has no matrix for it
+    return object;
+}
+
 static std::string write_copy(const Object &object, uint32_t save_flags) {
     Stream stream = {.growth = kStreamSmallSteps};
     LuaText text = {&stream, {}};
@@ -105,13 +125,5 @@ static std::string write_copy(const Object &object, uint32_t save_flags) {
 
 Object *ObjectDuplicate(const Object &object, uint32_t save_flags) {
     ProfilerZone zone("ObjectDuplicate");
-    Scene *scene = object.scene;
-    std::string code = write_copy(object, save_flags);
-    uint32_t copy;
-    {
-        UidMap uids(code);
-        copy = uids.first;
-        ObjectRunLua(scene, code);
-    }
-    return copy ? SceneGetObject(*scene, std::to_string(copy).c_str()) : nullptr;
+    return ObjectCopyLua(object.scene, write_copy(object, save_flags));
 }

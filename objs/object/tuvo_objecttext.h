@@ -29,7 +29,9 @@ void ObjectWriteLua(const Object &object, uint32_t save_flags, LuaText *text);
 void ObjectWriteLuaMaterial(const Object &object, std::span<const MaterialSlot> slots, uint16_t lod,
                             LuaText *text);
 
-// Runs such a text in the main state. To copy objects, hold a UidMap of it meanwhile.
-void ObjectRunLua(Scene *scene, std::string_view text);
+void ObjectRunLua(Scene *scene, std::string_view text); // such a text, in the main state
+// Runs one as a copy: its records get uids of their own. Gives the first object, which stands where the
+// matrix says if there is one; null when there is none.
+Object *ObjectCopyLua(Scene *scene, std::string_view text, const mat4 *basis = nullptr);
 
 Object *ObjectDuplicate(const Object &object, uint32_t save_flags); // null when there is nothing to copy

@@ -11,7 +11,19 @@ static void compose(void *object) {
 
 void ObjectUpdateBasis(Object *object) { TransformUpdate(object, compose); }
 
+static ObjectPlacement *placement;
+
+ObjectPlacement::ObjectPlacement(uint32_t uid, const mat4 &basis) : uid(uid), basis(basis), outer(placement) {
+    placement = this;
+}
+
+ObjectPlacement::~ObjectPlacement() { placement = outer; }
+
 void ObjectSetBasis(Object *object, mat4 matrix) {
+    if (placement && placement->uid == object->uid) {
+        matrix = placement->basis;
+        placement->uid = 0;
+    }
     object->transform.basis_matrix = matrix;
     TransformDecompose(&object->transform, is_quaternion(*object));
 }

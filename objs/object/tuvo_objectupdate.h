@@ -13,6 +13,19 @@
 void ObjectUpdateBasis(Object *object);
 void ObjectSetBasis(Object *object, mat4 matrix); // and location, rotation and scale from it
 
+// While it is held, the next matrix that the object of this uid is given becomes this one. So scripts find a
+// copy where it belongs, though its text places it where the original was.
+struct ObjectPlacement {
+    ObjectPlacement(uint32_t uid, const mat4 &basis);
+    ~ObjectPlacement();
+    ObjectPlacement(const ObjectPlacement &) = delete;
+    ObjectPlacement &operator=(const ObjectPlacement &) = delete;
+
+    uint32_t uid;
+    mat4 basis;
+    ObjectPlacement *outer;
+};
+
 // The object and everything below it. The first update raises its OnCreate, all later ones its OnUpdate.
 void ObjectUpdate(Object *object, bool with_bounds);
 void ObjectUpdateBounds(Object *object, bool full_update); // whatever has changed
