@@ -1,6 +1,8 @@
 #include "objs/object/tuvo_objectshape.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_objectupdate.h"
+#include "wrap/tuvo_adders.h"
+#include "wrap/tuvo_listed.h"
 #include "wrap/tuvo_transform.h"
 
 struct Bone;
@@ -49,34 +51,7 @@ static const ScriptMember kObjectData[] = {
     record_of_kind<Region>(),
 };
 
-template <class Record> static Record *add_typed(Object *object, const char *name, int subkind) {
-    return ObjectGetData<Record>(ObjectAddAttachment(object, name, object_type<Record>, subkind));
-}
-template <class Record> static Record *add(Object *object, const char *name) {
-    return add_typed<Record>(object, name, -1);
-}
-
-// ---- The lists
-
-template <auto Entries> struct Listed;
-template <class Item, class Count, List<Item, Count> Object::*Entries> struct Listed<Entries> {
-    static Item *get(Object *object, Count index) {
-        const List<Item, Count> &list = object->*Entries;
-        return index < list.count ? list[index] : nullptr;
-    }
-    static int64_t index(Object *object, const Item *item) { return ListIndex(object->*Entries, item); }
-    static bool swap(Object *object, Count a, Count b) {
-        const List<Item, Count> &list = object->*Entries;
-        if (a >= list.count || b >= list.count) return false;
-        std::swap(list.items[a], list.items[b]);
-        return true;
-    }
-    // A negative index removes all.
-    template <bool (*Remove)(Object *, Item *)> static bool remove(Object *object, int index) {
-        const List<Item, Count> &list = object->*Entries;
-        return index < int64_t(list.count) && Remove(object, index < 0 ? nullptr : list[size_t(index)]);
-    }
-};
+using Adders = ObjectAdders<ObjectAddAttachment>;
 using Attachments = Listed<&Object::attachments>;
 using Variables = Listed<&Object::variables>;
 
@@ -122,7 +97,7 @@ static bool attach(Object *object, Object *parent, Bone *) {
     return parent->scene == object->scene && ObjectAttach(object, parent);
 }
 
-static const ScriptMember kObject[] = {
+static const std::vector<ScriptMember> kObject = Adders::add_methods({
     reference("scene", &Object::scene),
     reference("root", &Object::root),
     view("data", &Object::data, kReadOnly),
@@ -149,22 +124,8 @@ static const ScriptMember kObject[] = {
 
     method("MoveToScene", ObjectMoveToScene),
     method("AddAttachment", ObjectAddAttachment).expects(",ObjectType const,int const"),
-    method("AddEmpty", add<Object>),
-    method("AddCamera", add_typed<Camera>).expects(",LensType const"),
-    method("AddStaticMesh", add<StaticMesh>),
-    method("AddDynamicMesh", add<DynamicMesh>),
-    method("AddAdaptiveMesh", add<AdaptiveMesh>),
-    method("AddSkeletalMesh", add<SkeletalMesh>),
-    method("AddSoundSource", add_typed<SoundSource>).expects(",SpeakerType const"),
-    method("AddLightSource", add_typed<LightSource>).expects(",LightType const"),
-    method("AddOccluder", add<Occluder>),
-    method("AddText", add<Text>),
-    method("AddParticleSystem", add_typed<ParticleSystem>).expects(",SystemType const"),
-    method("AddEnergyField", add_typed<EnergyField>).expects(",FieldType const"),
-    method("AddRoute", add<Route>),
-    method("AddRay", add_typed<Ray>).expects(",RayType const"),
-    method("AddProbe", add_typed<Probe>).expects(",ProbeType const"),
-    method("AddRegion", add_typed<Region>).expects(",CollisionBounds const"),
+    method("AddAdaptiveMesh", Adders::add<AdaptiveMesh>),
+    method("AddRegion", Adders::add_typed<Region>).expects(",CollisionBounds const"),
     method("GetAttachment",
            [](Object *object, const char *name) {
                return name ? ObjectGetAttachment(*object, UtilsHash(name)) : nullptr;
@@ -209,7 +170,7 @@ static const ScriptMember kObject[] = {
     method("SetVariableQuat", set_value<&Variable::_quat, VariableType::kQuat, quat>),
     method("GetVariableString", get_string),
     method("SetVariableString", set_string),
-};
+});
 
 static const ScriptClass kClasses[] = {
     script_class<Object>("Object", kObject),
