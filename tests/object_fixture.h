@@ -11,34 +11,11 @@
 #include <gtest/gtest.h>
 #include <map>
 
-inline const ScriptMember kTestScene[] = {
-    method("AddObject", SceneAddObject),
-    method("GetObject", SceneGetObject),
-    number("revision", &Scene::revision),
-};
-inline const ScriptMember kTestVariable[] = {
-    number("step", &Variable::step),
-    copy("range", &Variable::range),
-    bit<kVariableReadOnly>("read_only", &Variable::flags),
-    bit<kVariableUniform>("uniform", &Variable::flags),
-    bit<kVariableConstant>("constant", &Variable::flags),
-    property(
-        "_string", "char *", +[](Variable *variable) -> const char * { return variable->_string; },
-        VariableSetString),
-};
-inline const ScriptClass kTestSceneClasses[] = {
-    script_class<Scene>("Scene", kTestScene),
-    script_class<Variable>("Variable", kTestVariable),
-};
-inline const ScriptModule kTestSceneModule = {.name = "Scene", .classes = kTestSceneClasses};
-
 struct ObjectTest : testing::Test {
     ObjectTest() {
         LogInit();
         testing::internal::CaptureStderr();
-        std::vector<const ScriptModule *> modules(ScriptModules().begin(), ScriptModules().end());
-        modules.push_back(&kTestSceneModule);
-        LvmInit(modules);
+        LvmInit(ScriptModules());
         dbg = reinterpret_cast<_Dbg *>(this); // errors are reported and don't end the process
         ScriptPush(lvm->state, &scene);
         lua_setglobal(lvm->state, "scn");

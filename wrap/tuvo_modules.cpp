@@ -13,6 +13,7 @@ extern const ScriptModule kApplicationModule;
 extern const ScriptModule kAssetModule;
 extern const ScriptModule kBoundsModule;
 extern const ScriptModule kCameraModule;
+extern const ScriptModule kEntityModule;
 extern const ScriptModule kFrameBufferModule;
 extern const ScriptModule kGeometryModule;
 extern const ScriptModule kGraphicsModule;
@@ -22,7 +23,9 @@ extern const ScriptModule kLvmThreadModule;
 extern const ScriptModule kMaterialModule;
 extern const ScriptModule kMeshModule;
 extern const ScriptModule kObjectModule;
+extern const ScriptModule kRenderLayerModule;
 extern const ScriptModule kSamplerModule;
+extern const ScriptModule kSceneModule;
 extern const ScriptModule kScriptModule;
 extern const ScriptModule kShaderModule;
 extern const ScriptModule kStaticMeshModule;
@@ -48,6 +51,8 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kAssetModule,
         &kObjectModule,
         &kVariableModule,
+        &kSceneModule,
+        &kRenderLayerModule,
         &kLightSourceModule,
         &kStreamModule,
         &kSamplerModule,
@@ -65,6 +70,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kCameraModule,
         &kStaticMeshModule,
         &kUtilityModule,
+        &kEntityModule,
     };
     // clang-format on
     return kModules;

@@ -1,33 +1,56 @@
-// One drawing pass of a scene: the objects that share a bit with its cap, seen through its camera.
+// One drawing pass of a scene: the objects that share a bit with its cap, seen through its camera; or its
+// material, drawn over the whole view.
+//
+// Layers that follow each other with one camera share a pass of it. The camera's object hears OnDraw at every
+// layer and OnDisplay when the pass ends: when another camera follows, a layer with a material, or the
+// frame's end.
 #pragma once
 
 #include "objs/camera/tuvo_camera.h"
 #include "objs/material/tuvo_material.h"
-#include "objs/mesh/tuvo_geometry.h"
 
 enum SortingMethod : int32_t {
-    kRenderList,
+    kRenderList, // the scene's order
     kBackToFront,
     kFrontToBack,
-    kGeometricData,
-    kVolume,
-    kPriority,
-    kBlit
+    kGeometricData, // by the buffer of their vertices
+    kVolume,        // the largest first
+    kPriority,      // the highest first
+    kBlit,          // what the layer before drew, in its order
 };
 
+// What a layer draws of an object. It doesn't last longer than the layer's next draw: the object is asked
+// again for what it shows.
 struct RenderItem {
-    int32_t lod = -1; // -1 isn't drawn
-    Object *object = nullptr;
-    Geometry *geometry = nullptr; // null for kinds that are drawn without one
-    uint32_t triangle_count = 0;
+    Object *object;
+    int32_t lod;
+    uint64_t rank; // the lowest is drawn first
+};
+
+// How long a layer's draws take, in milliseconds, as a mean over a second. Measured when the profiler asks.
+struct RenderTimes {
+    uint32_t query = 0;  // OpenGL's
+    uint32_t frames = 0; // since the start
+    uint32_t start = 0;
+    float cpu_sum = 0, gpu_sum = 0;
+    float cpu = 0, gpu = 0;
 };
 
 struct RenderLayer : Named {
     Scene *scene = nullptr; // owner
-    uint32_t cap = 0;
+    int32_t cap = 0;
     uint32_t occlusion_mask = 0;
     RefOf<Camera> camera;
-    AssetUse<Material> material; // of a full-screen or compute pass
+    AssetUse<Material> material;
     int32_t sorting_method = kRenderList;
     std::vector<RenderItem> renderlist; // of the latest frame
+    RenderTimes times;
 };
+
+RenderLayer *RenderLayerNew(Scene *scene, const char *text); // "name" or "name@uid"
+void RenderLayerFree(RenderLayer *layer);
+void RenderLayerSetName(RenderLayer *layer, const char *name);     // to the nearest that is free in its scene
+void RenderLayerWriteLua(const RenderLayer &layer, LuaText *text); // as "rdl"
+
+void RenderLayerDraw(RenderLayer *layer);
+void RenderPassEnd(); // after the frame's last layer

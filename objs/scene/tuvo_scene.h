@@ -1,7 +1,11 @@
 // What the App loads, updates and draws: an ordered list of objects and the render layers that show them.
+//
+// Objects leave in two steps. They are marked first, which their scripts hear of, and freed at the start of
+// the scene's next update.
 #pragma once
 
 #include "objs/lib/tuvo_asset.h"
+#include "objs/lib/tuvo_index.h"
 #include "objs/object/tuvo_object.h"
 
 struct RenderLayer;
@@ -9,9 +13,15 @@ struct RenderLayer;
 enum SceneFlag : uint32_t {
     kSceneVisible = 0x1,
     kSceneActive = 0x2,
-    kSceneKeep = 0x10000000,       // a region wants it loaded
-    kSceneSlowPurge = 0x40000000,  // frees its objects within the frame's budget
-    kSceneNeedsPurge = 0x80000000, // some objects are marked for removal
+    kSceneKeep = 0x10000000,              // a region wants it loaded
+    kSceneStoreAudioEffects = 0x20000000, // its saved text sets the audio layer's effects too
+    kSceneSlowPurge = 0x40000000,         // frees its objects within the frame's budget
+    kSceneNeedsPurge = 0x80000000,        // some objects are marked for removal
+};
+
+// A scene that is loaded with this one. The slot may be empty.
+struct SubScene {
+    RefOf<Asset> asset;
 };
 
 struct Scene {
@@ -19,24 +29,68 @@ struct Scene {
     Handler handler;
     LocalBounds localbounds;        // of what is visible
     List<Object, uint32_t> objects; // in the order in which they are updated
-    uint32_t renderlayer_mask = 0;
+    Index<Object> objects_by_uid;   // for a uid that several have one that stands for a search
+    uint32_t renderlayer_mask = 0;  // the layers that draw share a bit with this
     List<RenderLayer> renderlayers; // in the order in which they draw
+    List<SubScene> subscenes;
     List<Variable, uint16_t> variables;
     vec4 cursor_location, cursor_normal; // an editor's
     uint32_t flags = 0;
+    int32_t debug_shapes = 0, debug_bounds = 0, debug_relations = 0, debug_misc = 0; // what editors show
     uint32_t revision = 0; // changes with the list of objects
+    bool has_stale_renderlists = false;
+    enum End : uint8_t { kNone, kPartlyFreed, kFreeing } end = kNone;
 };
 
-Scene *SceneNew(const char *name);
-Scene *SceneFree(Scene *scene); // null when it was freed
+// ---- From the beginning to the end
+
+Scene *SceneNew(const char *name); // a name, or null
+
+// Null when it was freed; the scene itself while it is in use or loading. With kSceneSlowPurge it may take
+// several calls, one a frame; meanwhile the scene is kPartlyFreed and nothing to be shown again.
+Scene *SceneFree(Scene *scene);
+
+// What a scene that is loaded additively becomes a part of: the next SceneNew gives it and clears it.
+extern RefOf<Scene> scene_additive_target;
+
+// ---- Objects
+
+// Null when a script that heard of the object has freed it.
 Object *SceneAddObject(Scene *scene, const char *name, ObjectType type, int subkind);
-bool SceneRemoveObject(Scene *scene, Object *object,
-                       bool detach_attachments);             // at the next update; null removes all
-Object *SceneGetObject(const Scene &scene, const char *key); // by uid or name
+bool SceneRemoveObject(Scene *scene, Object *object, bool detach_attachments); // null marks all
+void SceneFlush(Scene *scene);                                                 // frees those that are marked
+
+Object *SceneGetObject(const Scene &scene, const char *key);           // by uid or name
+int64_t SceneGetObjectIndex(const Scene *scene, const Object *object); // -1 when absent or marked
+bool SceneSetObjectIndex(Scene *scene, Object *object, uint32_t index);
 
 void scene_take_object(Scene *scene, Object *object); // at the end of its list
 void scene_release_object(Object *object);            // out of everything that its scene keeps of it
 
+// ---- Render layers, variables and sub-scenes. What doesn't fit into a full list isn't made.
+
+RenderLayer *SceneAddRenderLayer(Scene *scene, const char *name, int mask); // -1 for a bit of its own
+bool SceneRemoveRenderLayer(Scene *scene, RenderLayer *layer);              // null removes all
+
+Variable *SceneAddVariable(Scene *scene, const char *name, VariableType type);
+bool SceneRemoveVariable(Scene *scene, Variable *variable); // null removes all
+
+int SceneAddSubScene(Scene *scene); // an empty slot
+bool SceneSetSubScene(Scene *scene, uint8_t index, Asset *asset, bool keep_loaded);
+int64_t SceneGetSubSceneIndex(const Scene *scene, const Asset *asset); // null finds an empty slot
+bool SceneRemoveSubScene(Scene *scene, int index, bool force);         // unloads it; below 0 all
+
+// How scenes join the App's and leave them. The App fills it in.
+struct SceneLoader {
+    void (*load)(Asset *asset);
+    void (*unload)(Scene *scene);
+};
+extern SceneLoader scene_loader;
+
+// ---- The frame
+
 void SceneUpdate(Scene *scene);
 void SceneUpdateBounds(Scene *scene);
 void SceneDraw(Scene *scene);
+
+void SceneWriteLua(const Scene *scene, LuaText *text); // as "scn"

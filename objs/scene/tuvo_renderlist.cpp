@@ -1,0 +1,79 @@
+#include "objs/scene/tuvo_renderlist.h"
+
+#include "objs/app/tuvo_profiler.h"
+#include "objs/camera/tuvo_lightsource.h"
+#include "objs/scene/tuvo_scene.h"
+#include "objs/scene/tuvo_shownmesh.h"
+
+#include <algorithm>
+
+static constexpr uint32_t kLast = ~0u; // the rank of what has none
+
+static uint32_t highest_first(uint32_t number) { return kLast - 1 - std::min(number, kLast - 1); }
+
+// The bits of floats that aren't negative are in the floats' order.
+static uint32_t lowest_first(float number) {
+    return number >= 0 ? std::bit_cast<uint32_t>(number) : number < 0 ? 0 : kLast;
+}
+static uint32_t highest_first(float number) {
+    uint32_t rank = lowest_first(number);
+    return rank == kLast ? kLast : highest_first(rank);
+}
+
+static uint32_t get_rank(const RenderItem &item, int32_t sorting_method) {
+    const Object &object = *item.object;
+    switch (sorting_method) {
+    case kBackToFront:
+        return highest_first(object.bounds.distance);
+    case kFrontToBack:
+        return lowest_first(object.bounds.distance);
+    case kGeometricData: {
+        const Mesh *mesh = ShownGetMesh(object, item.lod).mesh;
+        return mesh ? highest_first(mesh->vertex_buffer) : kLast;
+    }
+    case kVolume:
+        return highest_first(object.bounds.radius);
+    case kPriority:
+        return highest_first(uint32_t(object.priority));
+    default:
+        return 0;
+    }
+}
+
+// Items of one rank keep the scene's order.
+static void sort(RenderLayer *layer) {
+    if (layer->sorting_method <= kRenderList || layer->sorting_method >= kBlit) return;
+    ProfilerZone zone("renderlayer_sort_objects");
+    uint32_t place = 0;
+    for (RenderItem &item : layer->renderlist) {
+        item.rank = uint64_t(get_rank(item, layer->sorting_method)) << 32 | place++;
+    }
+    std::ranges::sort(layer->renderlist, {}, &RenderItem::rank);
+}
+
+static void gather(RenderLayer *layer, const Camera &camera) {
+    static constexpr uint32_t kTested = kObjectVisible | kObjectCreated | kObjectRemoved;
+    ProfilerZone zone("renderlayer_clip_object");
+    vec3 eye = camera.position;
+    for (Object *object : layer->scene->objects) {
+        if (!(object->renderlayer_mask & layer->cap)) continue;
+        if ((object->flags & kTested) != (kObjectVisible | kObjectCreated)) continue;
+        object->bounds.distance = BoundsClip(object->bounds, camera.frustum, eye);
+        if (auto *light = ObjectGetData<LightSource>(object))
+            LightSourceUpdateView(light, camera.view_matrix);
+        int lod = object->bounds.distance == 0 ? -1 : ShownSelectLOD(*object, camera);
+        if (lod >= 0) layer->renderlist.push_back({object, lod, 0});
+    }
+}
+
+static void copy_from_layer_before(RenderLayer *layer) {
+    int64_t index = ListIndex(layer->scene->renderlayers, layer);
+    if (index > 0) layer->renderlist = layer->scene->renderlayers[size_t(index - 1)]->renderlist;
+}
+
+void RenderListBuild(RenderLayer *layer, const Camera &camera) {
+    if (layer->sorting_method == kBlit) return copy_from_layer_before(layer);
+    layer->renderlist.clear();
+    gather(layer, camera);
+    sort(layer);
+}

@@ -1,0 +1,144 @@
+// A project with a scene, which scripts know as "scn", and what its events are heard of.
+#pragma once
+
+#include "objs/app/tuvo_app.h"
+#include "objs/object/tuvo_objectupdate.h"
+#include "objs/scene/tuvo_renderlayer.h"
+#include "objs/scene/tuvo_scene.h"
+#include "tests/texture.h"
+
+#include <map>
+
+struct SceneListener {
+    // From now on the handler's events are heard, and run the code that is kept for them.
+    static void listen(Handler *handler, std::initializer_list<int> events) {
+        for (int event : events) ListAdd(&handler->callbacks, new EventCallback{event, hear});
+    }
+    static void hear() {
+        std::string event = lvm_event_chunks[app_event.type].text;
+        event = event.substr(2, event.size() - 4);
+        if (app_prelude.selector == kThisObject) event += std::string(":") + app_event.object->name;
+        if (app_prelude.selector == kThisMaterial)
+            event += ":material" + std::to_string(app_event.material_pass);
+        heard += event + ' ';
+        auto code = codes.find(event);
+        if (code != codes.end()) code->second();
+    }
+    static std::string take_heard() { return std::exchange(heard, ""); }
+
+    ~SceneListener() {
+        heard.clear();
+        codes.clear();
+    }
+    static inline std::string heard;
+    static inline std::map<std::string, std::function<void()>> codes; // by the event as it is heard
+};
+
+struct SceneTest : LibTest, SceneListener {
+    SceneTest() {
+        write(".conf", "x=1");
+        LibOpen(".", 0);
+        run("Lib:AddAsset('level@7',Asset.AssetType.kScene) scn=Scene.New('level') function raises(f) return "
+            "select(2,pcall(f)) end");
+        scene = LibGetScene("level");
+    }
+    std::string names() const {
+        std::string text;
+        for (const Object *object : scene->objects) text += object->name;
+        return text;
+    }
+    Scene *scene;
+};
+
+// The scene is drawn in a window of 64 x 64. Its camera gives what it sees as it is, from -1 to 1 on each
+// axis.
+//     shape('a', x, y, 'mtl')      a square, 0.5 wide, of the material in that global
+struct SceneDrawTest : TextureTest, SceneListener {
+    SceneDrawTest() {
+        run(R"(
+            function set(stream, text) Stream.SetData(stream, text, #text) end
+            vertex = [[uniform mat4 gfx_ModelViewProjectionMatrix; attribute vec3 POSITION;
+                void main() { gl_Position = gfx_ModelViewProjectionMatrix * vec4(POSITION, 1.0); }]]
+            function material(name, fragment, code, declared)
+                Lib:AddAsset(name, Asset.AssetType.kShader)
+                Lib:AddAsset(name, Asset.AssetType.kMaterial)
+                local sha = Shader.New(name, 1)
+                for _, stream in ipairs{sha.vertex_code, sha.vertex_shader} do set(stream, code or vertex) end
+                for _, stream in ipairs{sha.fragment_code, sha.fragment_shader} do
+                    set(stream, (declared or '') .. 'void main() { gl_FragColor = ' .. fragment .. '; }')
+                end
+                local mtl = Material.New(name)
+                mtl:SetShader(sha)
+                return mtl
+            end
+            Lib:AddAsset('square', Asset.AssetType.kMesh)
+            square = Mesh.New('square')
+            local geo = square.geometry
+            geo:AllocVertexArray(4, false, false, false, 0, false, 0)
+            geo:AllocPrimitives(1, 6)
+            geo:SetPrimitive(0, 'all', 4, 6)
+            geo.element_array = {0, 1, 2, 0, 2, 3}
+            local vertices = geo.vertex_array
+            for i, place in ipairs{{-1, -1}, {1, -1}, {1, 1}, {-1, 1}} do
+                vertices[i].position = Vec3:Set(place[1] / 4, place[2] / 4, 0)
+            end
+            geo.vertex_array = vertices
+            geo:CalculateLocalBounds()
+            geo:BuildVertexData()
+
+            red, green = material('red', 'vec4(1,0,0,1)'), material('green', 'vec4(0,1,0,1)')
+            Lib:AddAsset('level@7', Asset.AssetType.kScene)
+            scn = Scene.New('level')
+            eye = scn:AddCamera('eye', Camera.LensType.kProjection)
+            eye.object.visible = true
+            layer = scn:AddRenderLayer('main', 1)
+            layer:SetCamera(eye)
+            scn.renderlayer_mask = 1
+            function shape(name, x, y, mtl)
+                local mesh = scn:AddStaticMesh(name)
+                mesh:AddLOD()
+                mesh:SetMesh(0, square)
+                mesh:SetMaterial(0, 1, 0, mtl)
+                mesh.object.renderlayer_mask = 1
+                mesh.object.visible = true
+                mesh.object.scale = Vec3:Set(1, 1, 1)
+                mesh.object.location = Vec3:Set(x, y, 0)
+                return mesh
+            end)");
+        scene = LibGetScene("level");
+        camera = ObjectGetData<Camera>(SceneGetObject(*scene, "eye"));
+        ObjectSetBasis(camera->object, mat4_identity());
+        camera->projection_matrix = mat4_identity();
+        GfxViewport(0, 0, 64, 64);
+    }
+
+    // A frame. Gives the picture as letters, a row of 4 x 4 places after the other from the top.
+    std::string draw() {
+        SceneUpdate(scene);
+        GfxFrameBegin();
+        GfxClearColor({0, 0, 0, 1});
+        GfxClear(1);
+        SceneDraw(scene);
+        RenderPassEnd();
+        app_event.camera = nullptr;
+        GfxFrameEnd();
+        return picture();
+    }
+    static std::string picture() {
+        std::string text;
+        for (int y = 3; y >= 0; --y) {
+            for (int x = 0; x < 4; ++x) {
+                uint8_t pixel[4];
+                glReadPixels(x * 16 + 8, y * 16 + 8, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel);
+                text += pixel[0] > 127   ? pixel[1] > 127 ? 'y' : 'r'
+                        : pixel[1] > 127 ? 'g'
+                        : pixel[2] > 127 ? 'b'
+                                         : '.';
+            }
+            if (y) text += '/';
+        }
+        return text;
+    }
+    Scene *scene;
+    Camera *camera;
+};

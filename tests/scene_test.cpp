@@ -1,0 +1,189 @@
+#include "objs/app/tuvo_run.h"
+#include "tests/scene_fixture.h"
+
+TEST_F(SceneTest, KeepsItsObjectsInOrder) {
+    for (const char *name : {"a@12", "b", "c@14", "d"}) SceneAddObject(scene, name, ObjectType::kEmpty, 0);
+    Object *a = SceneGetObject(*scene, "12");
+    EXPECT_STREQ(a->name, "a");
+    EXPECT_EQ(SceneGetObject(*scene, "12abc"), a);
+    EXPECT_EQ(SceneGetObject(*scene, nullptr), nullptr);
+    uint32_t revision = scene->revision;
+    EXPECT_TRUE(SceneSetObjectIndex(scene, a, 2));
+    EXPECT_FALSE(SceneSetObjectIndex(scene, a, 2));
+    EXPECT_FALSE(SceneSetObjectIndex(scene, a, 4));
+    EXPECT_EQ(names(), "bcad");
+    EXPECT_EQ(scene->revision, revision + 1);
+
+    // Of several with one name or uid the last one is found.
+    Object *twin = SceneAddObject(scene, "a@12", ObjectType::kEmpty, 0);
+    EXPECT_EQ(SceneGetObject(*scene, "12"), twin);
+    EXPECT_EQ(SceneGetObject(*scene, "a"), twin);
+    SceneSetObjectIndex(scene, twin, 0);
+    EXPECT_EQ(SceneGetObject(*scene, "12"), a);
+    EXPECT_EQ(SceneGetObject(*scene, "a"), a);
+    a->flags |= kObjectSpawned;
+    EXPECT_EQ(SceneGetObject(*scene, "12"), twin);
+    ObjectFree(twin);
+    EXPECT_EQ(SceneGetObject(*scene, "12"), nullptr);
+    a->flags &= ~kObjectSpawned;
+    EXPECT_EQ(SceneGetObject(*scene, "12"), a);
+}
+
+TEST_F(SceneTest, RemovesObjectsAtItsNextUpdate) {
+    Object *parent = SceneAddObject(scene, "p", ObjectType::kEmpty, 0);
+    Object *child = ObjectAddAttachment(parent, "c", ObjectType::kEmpty, 0);
+    Object *held = SceneAddObject(scene, "h", ObjectType::kEmpty, 0);
+    held->flags |= kObjectHeld;
+    listen(&scene->handler, {kOnAdd, kOnRemove});
+    listen(&parent->handler, {kOnDestroy});
+    listen(&child->handler, {kOnDestroy});
+    EXPECT_TRUE(SceneRemoveObject(scene, parent, true));
+    EXPECT_TRUE(SceneRemoveObject(scene, held, false));
+    EXPECT_EQ(SceneGetObject(*scene, "p"), parent);
+    EXPECT_EQ(SceneGetObjectIndex(scene, parent), -1);
+    EXPECT_FALSE(SceneSetObjectIndex(scene, parent, 1));
+    EXPECT_EQ(take_heard(), "Remove Remove ");
+    SceneUpdate(scene);
+    EXPECT_EQ(take_heard(), "Destroy:p ");
+    EXPECT_EQ(names(), "ch");
+    EXPECT_EQ(child->root, nullptr);
+    EXPECT_FALSE(scene->flags & kSceneNeedsPurge);
+
+    // What a script adds and marks meanwhile goes too, now or at the next update.
+    codes["Destroy:c"] = [&] {
+        SceneRemoveObject(scene, SceneAddObject(scene, "n", ObjectType::kEmpty, 0), false);
+        SceneAddObject(scene, "m", ObjectType::kEmpty, 0);
+    };
+    SceneRemoveObject(scene, child, false);
+    SceneUpdate(scene);
+    SceneUpdate(scene);
+    EXPECT_EQ(names(), "hm");
+}
+
+TEST_F(SceneTest, UpdatesWhatIsVisible) {
+    Object *parent = SceneAddObject(scene, "p", ObjectType::kEmpty, 0);
+    ObjectAddAttachment(parent, "c", ObjectType::kEmpty, 0)->flags |= kObjectVisible;
+    listen(&scene->handler, {kOnUpdate});
+    listen(&parent->handler, {kOnCreate, kOnUpdate});
+    listen(&scene->objects[1]->handler, {kOnCreate});
+    SceneUpdate(scene);
+    EXPECT_EQ(take_heard(), "Update ");
+    parent->flags |= kObjectVisible;
+    codes["Create:p"] = [&] {
+        Object *late = SceneAddObject(scene, "late", ObjectType::kEmpty, 0);
+        late->flags |= kObjectVisible;
+        listen(&late->handler, {kOnCreate});
+    };
+    SceneUpdate(scene);
+    EXPECT_EQ(take_heard(), "Create:p Create:c Create:late Update ");
+
+    run("scn:GetObject('c').visible=false scn:GetObject('late').visible=false p=scn:GetObject('p') "
+        "p.scale=Vec3:Set(2,1,1) p.location=Vec3:Set(1,0,0)");
+    SceneUpdate(scene);
+    SceneUpdateBounds(scene);
+    EXPECT_EQ(scene->localbounds.center, (vec3{1, 0, 0}));
+    EXPECT_EQ(scene->localbounds.size, (vec3{2, 1, 1}));
+    EXPECT_EQ(scene->localbounds.radius, 2);
+}
+
+TEST_F(SceneTest, EndsWithAllThatItHolds) {
+    run("bounds=scn.localbounds layer=scn:AddRenderLayer('main',-1)");
+    Object *held = SceneAddObject(scene, "held", ObjectType::kEmpty, 0);
+    held->flags |= kObjectHeld;
+    Object *phoenix = SceneAddObject(scene, "phoenix", ObjectType::kEmpty, 0);
+    RefOf<Scene> kept = scene;
+    for (Object *object : {held, phoenix}) listen(&object->handler, {kOnDestroy});
+    listen(&scene->handler, {kOnAdd});
+    codes["Add"] = [&] { listen(&app_event.object->handler, {kOnDestroy}); };
+    // Answers its end with a new beginning, and loads the scene again.
+    codes["Destroy:phoenix"] = [&] {
+        EXPECT_NE(SceneAddObject(kept, "phoenix", ObjectType::kEmpty, 0), nullptr);
+        EXPECT_EQ(SceneFree(kept), nullptr);
+        write("level@7.scn", "Scene.New('level')");
+        EXPECT_NE(LibGetScene("level"), kept);
+    };
+
+    ++scene->asset->links;
+    EXPECT_EQ(SceneFree(scene), scene);
+    EXPECT_EQ(scene->objects.count, 2u);
+    --scene->asset->links;
+    EXPECT_EQ(SceneFree(scene), nullptr);
+    EXPECT_EQ(take_heard(), "Destroy:held Destroy:phoenix Add ");
+    EXPECT_EQ(kept, nullptr);
+    for (const char *gone : {"layer.uid", "scn.active"}) {
+        EXPECT_THAT(run(std::string("result=raises(function() return ") + gone + " end)"),
+                    testing::HasSubstr("got 'nil'"));
+    }
+    EXPECT_EQ(run("result=bounds.radius"), "nil");
+    scene = LibGetScene("level");
+    EXPECT_EQ(scene->objects.count, 0u);
+}
+
+TEST_F(SceneTest, EndsOverSeveralFrames) {
+    for (int i = 0; i < 10; ++i) {
+        listen(&SceneAddObject(scene, "o", ObjectType::kEmpty, 0)->handler, {kOnDestroy});
+    }
+    scene->flags |= kSceneSlowPurge;
+    lib->async_time = 5;
+    codes["Destroy:o"] = [] {
+        if (heard.size() > 3 * strlen("Destroy:o ")) app_run.stats.last_sync -= 5;
+    };
+    app_run.stats.last_sync = utils_milliseconds() + 1000;
+    int frames = 1;
+    while (SceneFree(scene)) {
+        EXPECT_EQ(scene->asset->object, scene);
+        ++frames;
+        heard.clear();
+        app_run.stats.last_sync = utils_milliseconds();
+        codes["Destroy:o"] = [] { app_run.stats.last_sync = utils_milliseconds() - 5; };
+        ASSERT_LT(frames, 20);
+    }
+    EXPECT_GT(frames, 3);
+    app_run.stats.last_sync = 0;
+}
+
+TEST_F(SceneTest, GivesLayersABitOfTheirOwn) {
+    auto add = [&](int mask) { return SceneAddRenderLayer(scene, "layer", mask)->cap; };
+    for (int mask : {1, 2, 8}) add(mask);
+    EXPECT_EQ(add(-1), 4);
+    EXPECT_EQ(add(48), 48);
+    EXPECT_EQ(add(-1), 16);
+    for (int i = 0; i < 27; ++i) EXPECT_NE(add(-1), 0);
+    EXPECT_EQ(add(-1), 0); // they are used up
+    while (scene->renderlayers.count < 255) add(0);
+    EXPECT_EQ(SceneAddRenderLayer(scene, "one too many", 0), nullptr);
+}
+
+TEST_F(SceneTest, LoadsWhatIsInItsSlots) {
+    std::string told;
+    static std::string *output;
+    output = &told;
+    scene_loader = {
+        [](Asset *asset) { *output += std::string("+") + asset->name, LibGetScene(asset->name); },
+        [](Scene *loaded) { *output += std::string("-") + loaded->asset->name, SceneFree(loaded); }};
+    run("for _,name in ipairs{'a','b','c'} do Lib:AddAsset(name,Asset.AssetType.kScene) end "
+        "Lib:AddAsset('skin',Asset.AssetType.kMesh) function asset(name) return Lib:GetAsset(name,-1) end");
+    for (std::string name : {"a", "b", "c"}) {
+        write(AssetFileName(*LibFindAsset(name.c_str(), AssetType::kScene)), "Scene.New('" + name + "')");
+    }
+    EXPECT_EQ(run("scn:AddSubScene() result=scn:AddSubScene()"), "1");
+    EXPECT_EQ(run("result=scn:SetSubScene(0,asset'a',false) and scn:SetSubScene(1,asset'b',true)"), "true");
+    EXPECT_EQ(run("result=scn:SetSubScene(2,asset'a',false)"), "false");
+    EXPECT_EQ(run("result=scn:SetSubSceneIndex(asset'b',0) and scn:GetSubScene(0).name"), "b");
+    EXPECT_EQ(run("scn:SetSubScene(1,asset'skin',true) result=scn:GetSubScene(1)"), "nil"); // no scene
+    EXPECT_EQ(run("result=asset'skin'.flags"), "20"); // touched, to be kept loaded
+    EXPECT_EQ(run("result=scn:GetSubSceneIndex(nil)..scn:GetSubSceneIndex(asset'b')"), "10");
+    EXPECT_EQ(told, "+a+b-a");
+    run("scn:SetSubScene(1,asset'c',false)");
+    SceneFree(scene);
+    EXPECT_EQ(told, "+a+b-a+c-c"); // b is to stay
+    run("scn=Scene.New('level') scn:AddSubScene() scn:SetSubScene(0,asset'b',true) scn:RemoveSubScene(0,true)");
+    EXPECT_EQ(told, "+a+b-a+c-c-b");
+    scene_loader = {[](Asset *) {}, [](Scene *) {}};
+}
+
+TEST_F(SceneTest, TakesAnotherOnesContent) {
+    scene_additive_target = scene;
+    EXPECT_EQ(run("more=Scene.New('other') more:AddEmpty('e') result=scn.object_count"), "1");
+    EXPECT_NE(SceneNew(nullptr), scene);
+}

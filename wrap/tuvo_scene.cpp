@@ -1,0 +1,132 @@
+#include "objs/scene/tuvo_scene.h"
+#include "objs/bind/tuvo_bind.h"
+#include "objs/scene/tuvo_entity.h"
+#include "objs/scene/tuvo_renderlayer.h"
+#include "objs/scene/tuvo_sceneray.h"
+#include "wrap/tuvo_adders.h"
+#include "wrap/tuvo_listed.h"
+
+using Layers = Listed<&Scene::renderlayers>;
+using SubScenes = Listed<&Scene::subscenes>;
+using Variables = Listed<&Scene::variables>;
+
+// ---- Objects
+
+static Object *add_entity(Scene *scene, const Entity *entity, const mat4 &place) {
+    return entity && entity->object.data ? SceneAddEntity(scene, *entity, place) : nullptr;
+}
+
+static Object *get_object_at(Scene *scene, uint32_t index) {
+    return index < scene->objects.count ? scene->objects[index] : nullptr;
+}
+
+static bool remove_object_at(Scene *scene, int index, bool detach) {
+    return index < int64_t(scene->objects.count) &&
+           SceneRemoveObject(scene, index < 0 ? nullptr : scene->objects[size_t(index)], detach);
+}
+
+// ---- Sub-scenes
+
+static Asset *get_subscene(Scene *scene, uint8_t index) {
+    const SubScene *slot = SubScenes::get(scene, index);
+    return slot ? slot->asset : RefOf<Asset>();
+}
+
+static bool set_subscene_index(Scene *scene, Asset *asset, uint8_t index) {
+    int64_t from = SceneGetSubSceneIndex(scene, asset);
+    return from >= 0 && SubScenes::set_index(scene, scene->subscenes[size_t(from)], index);
+}
+
+// ---- The scene
+
+static const std::vector<ScriptMember> kScene = ObjectAdders<SceneAddObject>::add_methods({
+    reference("asset", &Scene::asset),
+    view("localbounds", &Scene::localbounds, kReadOnly),
+    count("object_count", &Scene::objects),
+    count("renderlayer_count", &Scene::renderlayers),
+    count("subscene_count", &Scene::subscenes),
+    count("variable_count", &Scene::variables),
+    view("handler", &Scene::handler, kReadOnly),
+    flags("renderlayer_mask", &Scene::renderlayer_mask),
+    flags("debug_shapes", &Scene::debug_shapes).expects("DebugShapes"),
+    flags("debug_bounds", &Scene::debug_bounds).expects("DebugBounds"),
+    flags("debug_relations", &Scene::debug_relations).expects("DebugRelations"),
+    flags("debug_misc", &Scene::debug_misc).expects("DebugMisc"),
+    bit<kSceneActive>("active", &Scene::flags),
+    bit<kSceneVisible>("visible", &Scene::flags),
+    bit<kSceneStoreAudioEffects>("store_audioeffects", &Scene::flags),
+    view("cursor_location", &Scene::cursor_location),
+    view("cursor_normal", &Scene::cursor_normal),
+
+    method("AddRenderLayer", SceneAddRenderLayer),
+    method("GetRenderLayer",
+           [](Scene *scene, const char *key) { return ListFind(scene->renderlayers, key); }),
+    method("GetRenderLayerAt", Layers::get),
+    method("GetRenderLayerIndex", Layers::index),
+    method("SetRenderLayerIndex", Layers::set_index).expects(",unsigned char const"),
+    method("RemoveRenderLayer", SceneRemoveRenderLayer),
+    method("RemoveRenderLayerAt", Layers::remove<SceneRemoveRenderLayer>),
+    method("SwapRenderLayers", Layers::swap),
+    method("AddSubScene", SceneAddSubScene),
+    method("GetSubScene", get_subscene).expects("unsigned char const"),
+    method("SetSubScene", SceneSetSubScene).expects("unsigned char const,,"),
+    method("GetSubSceneIndex", SceneGetSubSceneIndex),
+    method("SetSubSceneIndex", set_subscene_index).expects(",unsigned char const"),
+    method("RemoveSubScene", SceneRemoveSubScene).expects("int const,"),
+    method("SwapSubScenes", SubScenes::swap),
+    method("AddVariable", SceneAddVariable).expects(",VariableType const"),
+    method("GetVariable", [](Scene *scene, const char *key) { return ListFind(scene->variables, key); }),
+    method("GetVariableIndex", Variables::index),
+    method("GetVariableAt", Variables::get),
+    method("RemoveVariable", SceneRemoveVariable),
+    method("RemoveVariableAt", Variables::remove<SceneRemoveVariable>),
+
+    method("AddObject", SceneAddObject).expects(",ObjectType const,int const"),
+    method("AddEntity", add_entity),
+    method("GetObject", SceneGetObject),
+    method("GetObjectAt", get_object_at),
+    method("GetObjectIndex", SceneGetObjectIndex),
+    method("SetObjectIndex", SceneSetObjectIndex).expects(",unsigned int const"),
+    method("RemoveObject", SceneRemoveObject),
+    method("RemoveObjectAt", remove_object_at),
+
+    method("Pick", ScenePick).expects(",,,,int const,bool const"),
+    method("Raycast", SceneRaycast).expects("int const,,,int const"),
+    method("Raycast", SceneRaycast2).expects("int const,,,int const,Precision const"),
+    method("Raycast", SceneRaycast3).expects("int const,,,int const,Precision const,bool const,"),
+    method("UpdateBounds", SceneUpdateBounds),
+});
+
+static const ScriptMember kSceneRay[] = {
+    number("hit", &SceneRay::hit, kReadOnly),
+    copy("hit_point", &SceneRay::hit_point, kReadOnly),
+    copy("hit_normal", &SceneRay::hit_normal, kReadOnly),
+    reference("geometry", &SceneRay::geometry),
+    number("primitive_index", &SceneRay::primitive_index, kReadOnly),
+    number("lod_index", &SceneRay::lod_index, kReadOnly),
+    number("part_index", &SceneRay::part_index, kReadOnly),
+    reference("object", &SceneRay::object),
+    number("collider_index", &SceneRay::collider_index, kReadOnly),
+    reference("physicmaterial", &SceneRay::physicmaterial),
+};
+
+static const ScriptClass kClasses[] = {
+    script_class<Scene>("Scene", kScene, kZeroIsFalse),
+    script_class<SceneRay>("SceneRay", kSceneRay),
+};
+
+// Scripts may know the message, which names the constructor of another class too.
+static int new_scene(lua_State *L, const ScriptMethod *) {
+    if (lua_gettop(L) != 1 || !(lua_isnil(L, 1) || lua_isstring(L, 1))) {
+        ScriptRaise("Wrong arguments for overloaded function 'New'\n"
+                    "  Possible C/C++ prototypes are:\n"
+                    "    CubemapNew(char const *,UsageType const)\n"
+                    "    SceneNew(char const *)\n");
+    }
+    ScriptPush(L, SceneNew(lua_tostring(L, 1)));
+    return 1;
+}
+
+static const ScriptMember kFunctions[] = {{.name = "New", .call = new_scene}};
+
+extern const ScriptModule kSceneModule = {.name = "Scene", .classes = kClasses, .functions = kFunctions};
