@@ -1,0 +1,227 @@
+// What scenes cost beside the least that has to be done: a frame of 10,000 visible objects beside the OpenGL
+// calls that it makes, and loading a scene from its text beside the text itself.
+#include "bench/turns.h"
+#include "objs/app/tuvo_event.h"
+#include "objs/app/tuvo_log.h"
+#include "objs/lib/tuvo_lib.h"
+#include "objs/lvm/tuvo_lvm.h"
+#include "objs/mesh/tuvo_staticmesh.h"
+#include "objs/mesh/tuvo_surface.h"
+#include "objs/object/tuvo_objectupdate.h"
+#include "objs/scene/tuvo_renderlayer.h"
+#include "objs/scene/tuvo_scene.h"
+#include "tests/window.h"
+#include "wrap/tuvo_modules.h"
+
+#include <vector>
+
+static constexpr int kObjects = 10000, kKinds = 10;
+
+static std::vector<Material *> materials;
+static std::vector<Mesh *> meshes;
+
+static const char *add_asset(const char *name, AssetType type) {
+    LibAddAsset(name, type);
+    return name;
+}
+
+static Material *make_material(const char *name, float shade) {
+    Shader *shader = ShaderNew(nullptr, 1);
+    StreamSetData(&shader->vertex_shader,
+                  "uniform mat4 gfx_ModelViewProjectionMatrix; attribute vec3 POSITION;"
+                  "void main() { gl_Position = gfx_ModelViewProjectionMatrix * vec4(POSITION, 1.0); }");
+    StreamSetData(&shader->fragment_shader,
+                  "uniform mediump vec4 tint; void main() { gl_FragColor = tint; }");
+    Material *material = MaterialNew(add_asset(name, AssetType::kMaterial));
+    MaterialSetShader(material, shader);
+    ListFind(material->variables, "tint")->_vec4 = {shade, shade, shade, 1};
+    return material;
+}
+
+static Mesh *make_mesh(const char *name) {
+    Mesh *mesh = MeshNew(add_asset(name, AssetType::kMesh));
+    Geometry *geometry = &mesh->geometry;
+    GeometryAllocVertexArray(geometry, 3, false, false, false, 0, false, 0);
+    geometry->vertices[1].position = {0.01f, 0, 0};
+    geometry->vertices[2].position = {0, 0.01f, 0};
+    GeometryUpdateVertexConfig(geometry);
+    GeometryBuildVertexData(geometry);
+    GeometryCalculateLocalBounds(geometry);
+    GeometryAllocPrimitives(geometry, 1, 3);
+    GeometrySetPrimitive(geometry, 0, "all", GL_TRIANGLES, 3);
+    uint32_t elements[] = {0, 1, 2};
+    geometry_set_elements(&geometry->lods[0], elements);
+    return mesh;
+}
+
+static void start() {
+    if (gfx) return;
+    OpenWindow();
+    LogInit();
+    GfxInit();
+    LibInit();
+    LvmInit(ScriptModules());
+    for (char digit = '0'; digit < '0' + kKinds; ++digit) {
+        const char name[] = {'x', digit, '\0'};
+        materials.push_back(make_material(name, float(digit - '0') / kKinds));
+        meshes.push_back(make_mesh(name));
+    }
+}
+
+struct Picture {
+    Scene *scene = SceneNew(nullptr);
+    Camera *camera;
+    int run; // objects in a row with the same material and mesh
+
+    explicit Picture(int run) : run(run) {
+        RenderLayer *layer = SceneAddRenderLayer(scene, "main", 1);
+        scene->renderlayer_mask = 1;
+        camera = ObjectGetData<Camera>(add("camera", ObjectType::kCamera));
+        camera->object->data.subkind = kProjection;
+        camera->projection_matrix = mat4_identity();
+        layer->camera = camera;
+        for (int i = 0; i < kObjects; ++i) {
+            StaticMesh *mesh = ObjectGetData<StaticMesh>(add("mesh", ObjectType::kStaticMesh));
+            mesh->object->renderlayer_mask = 1;
+            StaticMeshAddLOD(mesh);
+            StaticMeshSetMesh(mesh, 0, meshes[size_t(i / run % kKinds)]);
+            StaticMeshSetMaterial(mesh, 0, 1, 0, materials[size_t(i / run / kKinds % kKinds)]);
+        }
+    }
+    Object *add(const char *name, ObjectType type) {
+        Object *object = SceneAddObject(scene, name, type, 0);
+        object->flags |= kObjectVisible;
+        float place = float(scene->objects.count) / kObjects;
+        ObjectSetBasis(object, mat4_translate(mat4_identity(), place * 0.5f, 0, 0));
+        return object;
+    }
+
+    void draw_with_the_engine() {
+        SceneUpdate(scene);
+        SceneUpdateBounds(scene);
+        SceneDraw(scene);
+        RenderPassEnd();
+        app_event.camera = nullptr;
+    }
+
+    // What the engine asks of OpenGL, and nothing else.
+    struct Call {
+        uint32_t program, vertex_array;
+        int32_t place;
+        mat4 matrix;
+    };
+    std::vector<Call> list_calls() const {
+        std::vector<Call> calls;
+        for (int i = 0; i < kObjects; ++i) {
+            const Object *object = scene->objects[size_t(i) + 1];
+            const Shader *shader = materials[size_t(i / run / kKinds % kKinds)]->shader;
+            int32_t place = glGetUniformLocation(shader->program, "gfx_ModelViewProjectionMatrix");
+            calls.push_back({shader->program, meshes[size_t(i / run % kKinds)]->vertex_arrays[0], place,
+                             object->model_matrix});
+        }
+        return calls;
+    }
+    static void draw_plainly(const std::vector<Call> &calls) {
+        uint32_t program = 0, vertex_array = 0;
+        for (const Call &call : calls) {
+            if (program != call.program) glUseProgram(program = call.program);
+            if (vertex_array != call.vertex_array) glBindVertexArray(vertex_array = call.vertex_array);
+            glUniformMatrix4fv(call.place, 1, GL_FALSE, &call.matrix.r0.x);
+            glDrawElements(GL_TRIANGLES, 3, GL_UNSIGNED_SHORT, nullptr);
+        }
+        glBindVertexArray(gfx->default_vertex_array);
+        glUseProgram(0);
+    }
+};
+
+static void Frame(benchmark::State &state) {
+    start();
+    Picture picture(int(state.range(0)));
+    picture.draw_with_the_engine();
+    GfxViewport(0, 0, 8, 8);
+    std::vector<Picture::Call> calls = picture.list_calls();
+    Turns(
+        state,
+        [&] {
+            GfxFrameBegin();
+            picture.draw_with_the_engine();
+            GfxFrameEnd();
+            glFinish();
+        },
+        [&] {
+            Picture::draw_plainly(calls);
+            glFinish();
+        },
+        [] { GfxUseProgram(0); });
+    SceneFree(picture.scene);
+}
+BENCHMARK(Frame)->Arg(1)->Arg(100)->UseManualTime();
+
+// ---- Loading
+
+static int nothing(lua_State *) { return 0; }
+static int itself(lua_State *L) {
+    lua_pushvalue(L, lua_upvalueindex(1));
+    return 1;
+}
+
+// Runs the text with one stand-in for everything: whatever is asked of it, it gives itself.
+static void run_against_a_stand_in(lua_State *L, std::string_view text) {
+    luaL_loadbuffer(L, text.data(), text.size(), "scene");
+    lua_newtable(L); // the environment
+    lua_newtable(L);
+    lua_newuserdata(L, 1);
+    lua_newtable(L);
+    for (const char *event : {"__index", "__call"}) {
+        lua_pushvalue(L, -2);
+        lua_pushcclosure(L, itself, 1);
+        lua_setfield(L, -2, event);
+    }
+    lua_pushcfunction(L, nothing);
+    lua_setfield(L, -2, "__newindex");
+    lua_setmetatable(L, -2);
+    lua_pushcclosure(L, itself, 1);
+    lua_setfield(L, -2, "__index");
+    lua_setmetatable(L, -2);
+    lua_setfenv(L, -2);
+    lua_call(L, 0, 0);
+}
+
+static Scene *loaded;
+
+static void Load(benchmark::State &state) {
+    start();
+    Picture picture(1);
+    Asset asset;
+    asset.type = AssetType::kScene;
+    picture.scene->asset = &asset;
+    int children = int(state.range(0));
+    for (int i = 0; children && i < kObjects; ++i) {
+        Object *object = picture.scene->objects[size_t(i) + 1];
+        if (i % children) ObjectAttach(object, picture.scene->objects[size_t(i / children * children) + 1]);
+    }
+    Stream stream;
+    LuaText text = {&stream, {}};
+    SceneWriteLua(picture.scene, &text);
+    picture.scene->asset = nullptr;
+    SceneFree(picture.scene);
+
+    loaded = SceneNew(nullptr);
+    Turns(
+        state,
+        [&] {
+            scene_additive_target = loaded;
+            LvmRun(nullptr, StreamView(stream), "scene");
+        },
+        [&] { run_against_a_stand_in(lvm->state, StreamView(stream)); },
+        [] {
+            if (loaded->objects.count != kObjects + 1) abort();
+            SceneFree(loaded);
+            loaded = SceneNew(nullptr);
+            lua_gc(lvm->state, LUA_GCCOLLECT, 0);
+        });
+    state.counters["bytes"] = stream.size;
+    StreamFree(&stream);
+    SceneFree(loaded);
+}
+BENCHMARK(Load)->Arg(0)->Arg(10)->UseManualTime();
