@@ -2,11 +2,15 @@
 
 // The main module's tables
 extern const ScriptModule kAppModule;
+extern const ScriptModule kCtxModule;
 extern const ScriptModule kGfxModule;
 extern const ScriptModule kLdbModule;
 extern const ScriptModule kLibModule;
 extern const ScriptModule kLvmModule;
 extern const ScriptModule kMathModule;
+extern const ScriptModule kProModule;
+extern const ScriptModule kSfxModule;
+extern const ScriptModule kUtilsModule;
 extern const ScriptModule kValuesModule;
 
 extern const ScriptModule kApplicationModule;
@@ -25,6 +29,8 @@ extern const ScriptModule kObjectModule;
 extern const ScriptModule kSamplerModule;
 extern const ScriptModule kScriptModule;
 extern const ScriptModule kShaderModule;
+extern const ScriptModule kSocketModule;
+extern const ScriptModule kSoundModule;
 extern const ScriptModule kStaticMeshModule;
 extern const ScriptModule kStreamModule;
 extern const ScriptModule kTexmapModule;
@@ -35,8 +41,12 @@ extern const ScriptModule kVariableModule;
 std::span<const ScriptModule *const> ScriptModules() {
     // clang-format off
     static const ScriptModule *const kModules[] = {
+        &kCtxModule,
         &kValuesModule,
         &kMathModule,
+        &kProModule,
+        &kSfxModule,
+        &kUtilsModule,
         &kAppModule,
         &kGfxModule,
         &kLdbModule,
@@ -45,6 +55,7 @@ std::span<const ScriptModule *const> ScriptModules() {
 
         &kApplicationModule,
         &kGraphicsModule,
+        &kSoundModule,
         &kAssetModule,
         &kObjectModule,
         &kVariableModule,
@@ -65,6 +76,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kCameraModule,
         &kStaticMeshModule,
         &kUtilityModule,
+        &kSocketModule,
     };
     // clang-format on
     return kModules;
