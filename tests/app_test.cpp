@@ -1,40 +1,7 @@
-#include "objs/app/tuvo_app.h"
-#include "objs/app/tuvo_input.h"
-#include "objs/lvm/tuvo_lvm.h"
-#include "tests/window.h"
-
-#include <gmock/gmock.h>
-#include <gtest/gtest.h>
-#include <vector>
+#include "tests/app_fixture.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
-
-// The App with all its layers and no project. Notes the events that the App raises.
-struct AppTest : testing::Test {
-    AppTest() {
-        testing::internal::CaptureStderr();
-        AppInit("bin\\Wexla");
-        events.clear();
-        listen();
-    }
-    ~AppTest() override {
-        AppExit();
-        glfwDestroyWindow(window);
-        testing::internal::GetCapturedStderr();
-    }
-    static void listen() {
-        for (int event = 0; event < kEventCount; ++event) {
-            ListAdd(&app->handler.callbacks,
-                    new EventCallback{event, [] { events.push_back(app_event.type); }});
-        }
-    }
-    std::vector<int> raised() { return std::exchange(events, {}); }
-
-    GLFWwindow *window = OpenWindow();
-    static std::vector<int> events;
-};
-std::vector<int> AppTest::events;
 
 TEST_F(AppTest, StatesChangeAndTellIt) {
     struct {
@@ -194,22 +161,30 @@ TEST_F(AppTest, GamepadsReportWhileTheyAreThere) {
     EXPECT_FALSE(AppIsGamepad(4));
 }
 
-TEST_F(AppTest, SettingsComeBackFromTheirText) {
-    app->orientation = -90;
-    app->extensions = 5;
-    app->startup_scene = 4000000000u;
-    app->play_fullscreen = true;
+static std::string settings_text() {
     Stream out;
     LuaText text{&out};
     AppWriteLua(&text);
-    app->orientation = app->extensions = 0;
-    app->startup_scene = 1;
-    app->play_fullscreen = false;
-    EXPECT_EQ(LvmRun(nullptr, StreamView(out), "settings"), kLvmCompleted);
+    std::string settings(StreamView(out));
     StreamFree(&out);
-    EXPECT_EQ(app->orientation, -90);
-    EXPECT_EQ(app->extensions, 5);
-    EXPECT_EQ(app->startup_scene, 4000000000u);
-    EXPECT_TRUE(app->play_fullscreen);
+    return settings;
+}
+
+TEST_F(AppTest, SettingsComeBackFromTheirText) {
+    app->orientation = -90;
+    app->startup_scene = 4000000000u;
+    app->play_fullscreen = true;
+    app->listener = {.gain = 0.5f, .meters_per_unit = 2, .auto_velocity = true};
+    app->soundconfig = {.frequency = 48000, .stereo_sources = 3, .auxiliary_sends = 2, .hrtf = false};
+    sfx->soundsettings = {kLinearDistance, true, 1, 2, 3};
+    SfxSetAudioEffectGain(2, 0.25f);
+    sfx->effectslot_mask = 13;
+    std::string settings = settings_text();
+    AppExit();
+    AppInit("bin\\Wexla");
+    EXPECT_NE(settings_text(), settings);
+    EXPECT_EQ(LvmRun(nullptr, settings, "settings"), kLvmCompleted);
+    EXPECT_EQ(settings_text(), settings);
+    EXPECT_EQ(sfx->soundconfig, app->soundconfig);
     EXPECT_STREQ(AppGetPath(), "bin/Wexla");
 }

@@ -7,14 +7,12 @@
 #include "objs/lib/tuvo_assetfile.h"
 #include "objs/lib/tuvo_folder.h"
 #include "objs/lvm/tuvo_lvm.h"
+#include "tests/folder.h"
 #include "wrap/tuvo_modules.h"
 
-#include <filesystem>
-#include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <set>
-#include <sstream>
 
 struct Crate {
     Asset *asset = nullptr;
@@ -75,11 +73,8 @@ inline const ScriptClass kCrateClasses[] = {script_class<Crate>("Crate")};
 inline const ScriptModule kCrateModule = {
     .name = "Crate", .classes = kCrateClasses, .functions = kCrateFunctions};
 
-struct LibTest : testing::Test {
-    LibTest() : outside(std::filesystem::current_path()) {
-        folder = std::filesystem::temp_directory_path() / ("lib" + UtilsGetUID());
-        std::filesystem::create_directory(folder);
-        std::filesystem::current_path(folder);
+struct LibTest : testing::Test, TestFolder {
+    LibTest() {
         AssetFillKind<Crate, CrateFree, CrateWriteLua>(kCrate);
         LogInit();
         testing::internal::CaptureStderr();
@@ -96,21 +91,8 @@ struct LibTest : testing::Test {
         LvmExit();
         LogFree();
         asset_kinds[AssetKindIndex(kCrate)] = kind;
-        std::filesystem::current_path(outside);
-        std::filesystem::remove_all(folder);
         for (Crate *crate : crates) AssetHold(&crate->held, static_cast<Crate *>(nullptr));
         while (!crates.empty()) CrateFree(*crates.begin()); // those that no entry led to
-    }
-
-    static void write(const std::string &path, const std::string &text) {
-        UtilsMakeDir(path, true);
-        std::filesystem::remove(path); // emptying a file in use makes the system wait for the disk
-        std::ofstream(path, std::ios::binary) << text;
-    }
-    static std::string read(const std::string &path) {
-        std::stringstream text;
-        text << std::ifstream(path, std::ios::binary).rdbuf();
-        return text.str();
     }
 
     // Runs a script and gives the global "result" as text.
@@ -127,7 +109,6 @@ struct LibTest : testing::Test {
     }
     static std::string log() { return std::string(StreamView(log_stream)); }
 
-    std::filesystem::path outside, folder;
     std::vector<const ScriptModule *> modules;
     AssetKind kind = asset_kinds[AssetKindIndex(kCrate)];
 };

@@ -4,6 +4,8 @@
 
 static const ScriptMember kApp[] = {
     number("state", &app_run.state, kReadOnly),
+    view("soundconfig", &_App::soundconfig, kReadOnly),
+    view("listener", &_App::listener, kReadOnly),
     view("stats", &app_run.stats, kReadOnly),
     view("handler", &_App::handler, kReadOnly),
     view("event", &app_event, kReadOnly),
@@ -36,6 +38,7 @@ static const ScriptMember kApp[] = {
                return code >= 0 && code < int32_t(std::size(app_input.keys)) ? app_input.keys[code]
                                                                              : Key{-1, false};
            }),
+    method("UpdateSoundConfig", AppUpdateSoundConfig),
 };
 
 static const ScriptClass kClasses[] = {script_class<_App>("_App", kApp, kSingleton)};

@@ -12,6 +12,42 @@ static const ScriptMember kAppStats[] = {
     number("last_sync", &AppStats::last_sync),
 };
 
+// ---- The listener
+
+// Passes as a vector.
+struct ListenerVelocity : vec3 {};
+
+static const ScriptMember kListenerVelocity[] = {
+    number("x", &ListenerVelocity::x).records(ScriptMember::kNever),
+    number("y", &ListenerVelocity::y).records(ScriptMember::kNever),
+    number("z", &ListenerVelocity::z).records(ScriptMember::kNever),
+};
+
+static Object *get_object(AppListener *listener) { return listener->object; }
+
+static void set_object(AppListener *listener, Object *object) {
+    listener->object = object;
+    listener->velocity = {};
+}
+
+static bool get_auto_velocity(AppListener *listener) { return listener->auto_velocity; }
+
+static void set_auto_velocity(AppListener *listener, bool automatic) {
+    if (automatic && !listener->auto_velocity) listener->velocity = {};
+    listener->auto_velocity = automatic;
+}
+
+static const ScriptMember kAppListener[] = {
+    number("gain", &AppListener::gain),
+    number("meters_per_unit", &AppListener::meters_per_unit),
+    property("object", "Object *", get_object, set_object),
+    view("velocity", &AppListener::velocity).as<ListenerVelocity>(),
+    property("auto_velocity", "bool", get_auto_velocity, set_auto_velocity),
+    number("mute", &AppListener::mute).records(ScriptMember::kNever),
+};
+
+// ---- Events and input
+
 // Reserved for devices that have such sensors.
 static vec3 no_reading(AppEvent *) { return {}; }
 
@@ -64,10 +100,12 @@ static const ScriptMember kKey[] = {
 
 static const ScriptClass kClasses[] = {
     script_class<AppEvent>("AppEvent", kAppEvent),
+    script_class<AppListener>("AppListener", kAppListener),
     script_class<AppStats>("AppStats", kAppStats),
     script_class<Touche>("Touche", kTouche),
     script_class<Gamepad>("Gamepad", kGamepad),
     script_class<Key>("Key", kKey),
+    {"applistener_velocity", &script_type<ListenerVelocity>, kListenerVelocity, 0, &script_type<vec3>},
 };
 
 static const ScriptConstant kKeyCode[] = {

@@ -2,11 +2,15 @@
 
 // The main module's tables
 extern const ScriptModule kAppModule;
+extern const ScriptModule kCtxModule;
 extern const ScriptModule kGfxModule;
 extern const ScriptModule kLdbModule;
 extern const ScriptModule kLibModule;
 extern const ScriptModule kLvmModule;
 extern const ScriptModule kMathModule;
+extern const ScriptModule kProModule;
+extern const ScriptModule kSfxModule;
+extern const ScriptModule kUtilsModule;
 extern const ScriptModule kValuesModule;
 
 extern const ScriptModule kApplicationModule;
@@ -28,6 +32,8 @@ extern const ScriptModule kSamplerModule;
 extern const ScriptModule kSceneModule;
 extern const ScriptModule kScriptModule;
 extern const ScriptModule kShaderModule;
+extern const ScriptModule kSocketModule;
+extern const ScriptModule kSoundModule;
 extern const ScriptModule kStaticMeshModule;
 extern const ScriptModule kStreamModule;
 extern const ScriptModule kTexmapModule;
@@ -38,8 +44,12 @@ extern const ScriptModule kVariableModule;
 std::span<const ScriptModule *const> ScriptModules() {
     // clang-format off
     static const ScriptModule *const kModules[] = {
+        &kCtxModule,
         &kValuesModule,
         &kMathModule,
+        &kProModule,
+        &kSfxModule,
+        &kUtilsModule,
         &kAppModule,
         &kGfxModule,
         &kLdbModule,
@@ -48,6 +58,7 @@ std::span<const ScriptModule *const> ScriptModules() {
 
         &kApplicationModule,
         &kGraphicsModule,
+        &kSoundModule,
         &kAssetModule,
         &kObjectModule,
         &kVariableModule,
@@ -70,6 +81,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kCameraModule,
         &kStaticMeshModule,
         &kUtilityModule,
+        &kSocketModule,
         &kEntityModule,
     };
     // clang-format on

@@ -53,12 +53,14 @@ void AppInit(const char *path) {
     LogInit();
     LogPrint("TUVO_VENDOR: %s\n", "wexla.example");
     LogPrint("TUVO_RENDERER: %s\n", "TUVO");
-    LogPrint("TUVO_RELEASE: %.1f.%d\n\n", 2022.3f, kBuild);
+    LogPrint("TUVO_RELEASE: %.1f.%d\n\n", kRelease, kBuild);
     AppNew();
     GfxInit();
     ShaderInit();
     app->profile = int32_t(gfx->es_code);
     app->extensions = int32_t(GfxGetExtensionMask());
+    SfxInit();
+    app->soundconfig = sfx->soundconfig;
     LibInit();
     lib_write_app_settings = AppWriteLua;
     LvmInit(ScriptModules());
@@ -69,6 +71,7 @@ void AppExit() {
     app->stop_pending = false;
     AppReset(false);
     ProfilerStop();
+    SfxExit();
     LibExit();
     lib_write_app_settings = nullptr;
     ldb.on_run = nullptr;
@@ -203,13 +206,31 @@ void AppDraw() {
     app_raise(kOnDisplay);
 }
 
+bool AppUpdateSoundConfig() {
+    if (app->soundconfig == sfx->soundconfig) return false;
+    ProfilerZone zone("AppUpdateSoundConfig");
+    SfxInit(app->soundconfig);
+    return true;
+}
+
 void AppWriteLua(LuaText *text) {
     LuaTextPrint(text, "App.orientation=%d\n", app->orientation);
     LuaTextPrint(text, "App.profile=%d\n", app->profile);
     LuaTextPrint(text, "App.extensions=%d\n", app->extensions);
     LuaTextPrint(text, "App.startup_scene=%u\n", app->startup_scene);
     LuaTextPrint(text, "App.play_fullscreen=%b\n", app->play_fullscreen);
-    if (!app->handler.lvmthreads.count) return;
-    LuaTextLocal(text, "hdl", "App.handler");
-    HandlerWriteLua(app->handler, text);
+    LuaTextPrint(text, "App.listener.gain=%f\n", app->listener.gain);
+    LuaTextPrint(text, "App.listener.meters_per_unit=%f\n", app->listener.meters_per_unit);
+    LuaTextPrint(text, "App.listener.auto_velocity=%b\n", app->listener.auto_velocity);
+    LuaTextLocal(text, "cfg", "App.soundconfig");
+    LuaTextPrint(text, "cfg.frequency=%d\n", app->soundconfig.frequency);
+    LuaTextPrint(text, "cfg.stereo_sources=%d\n", app->soundconfig.stereo_sources);
+    LuaTextPrint(text, "cfg.auxiliary_sends=%d\n", app->soundconfig.auxiliary_sends);
+    LuaTextPrint(text, "cfg.hrtf=%b\n", app->soundconfig.hrtf);
+    LuaTextPrint(text, "App:UpdateSoundConfig()\n");
+    if (app->handler.lvmthreads.count) {
+        LuaTextLocal(text, "hdl", "App.handler");
+        HandlerWriteLua(app->handler, text);
+    }
+    SfxWriteLua(text);
 }

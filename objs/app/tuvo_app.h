@@ -6,6 +6,19 @@
 #include "objs/lib/tuvo_luatext.h"
 #include "objs/lvm/tuvo_handler.h"
 #include "objs/platform/tuvo_platform.h"
+#include "objs/sound/tuvo_sfx.h"
+
+struct Object;
+
+// Where sound is heard from.
+struct AppListener {
+    RefOf<Object> object; // without one everything is silent
+    float gain = 0;
+    float meters_per_unit = 0; // of the world
+    vec3 velocity;
+    bool auto_velocity = false; // follows from how the object moves
+    bool mute = false;
+};
 
 struct _App {
     int32_t profile = 0;    // the graphics level that scripts and shaders are told
@@ -16,7 +29,9 @@ struct _App {
     uint32_t startup_scene = 0;   // its uid; without one a project runs its ".conf" and ends
     int32_t orientation = 0;      // in degrees, for the project's settings only
     bool play_fullscreen = false; // likewise
-    bool stop_pending = false;    // the debugger holds the App: it stops at the next reset
+    SfxConfig soundconfig;        // the audio layer takes it over in AppUpdateSoundConfig
+    AppListener listener;
+    bool stop_pending = false; // the debugger holds the App: it stops at the next reset
 };
 
 extern _App *app; // null before AppInit and after AppExit
@@ -48,6 +63,8 @@ void AppReset(bool reload);
 void AppTick(float step_delta); // seconds that pass in kStep; otherwise the clock decides
 void AppUpdate();
 void AppDraw();
+
+bool AppUpdateSoundConfig(); // false when the audio layer has this configuration already
 
 void app_raise(int event, const Prelude &prelude = kThisApp); // on the App's Handler
 

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 
+inline constexpr float kRelease = 2022.3f;
 inline constexpr int32_t kBuild = 383570; // of this release
 
 enum RunState : int32_t { kStop, kPlay, kPause, kStep };

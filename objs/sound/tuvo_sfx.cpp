@@ -1,0 +1,60 @@
+#include "objs/sound/tuvo_sfx.h"
+
+#include <algorithm>
+
+_Sfx *sfx;
+
+// The record stays where it is: scripts keep their global "Sfx" when a project asks for another device.
+void SfxInit(const SfxConfig &config) {
+    if (!sfx) sfx = new _Sfx;
+    LvmInvalidate(&sfx->soundconfig);
+    LvmInvalidate(&sfx->soundsettings);
+    *sfx = {.soundconfig = config};
+}
+
+void SfxExit() {
+    if (!sfx) return;
+    LvmInvalidate(sfx);
+    delete sfx;
+    sfx = nullptr;
+}
+
+bool SfxSetAudioEffect(uint8_t slot, AudioEffect *effect) {
+    auto holds = [&](const SfxEffectSlot &each) { return each.effect == effect; };
+    if (slot >= std::size(sfx->effect_slots)) return false;
+    if (effect && std::ranges::any_of(sfx->effect_slots, holds)) return false;
+    sfx->effect_slots[slot].effect = effect;
+    return true;
+}
+
+void SfxClearAudioEffects() {
+    for (SfxEffectSlot &slot : sfx->effect_slots) slot.effect = nullptr;
+}
+
+bool SfxSetAudioEffectGain(uint8_t slot, float gain) {
+    if (slot >= std::size(sfx->effect_slots) || !(sfx->effectslot_mask & 1u << slot)) return false;
+    sfx->effect_slots[slot].gain = gain;
+    return true;
+}
+
+void SfxWriteLua(LuaText *text) {
+    const SfxSettings &settings = sfx->soundsettings;
+    LuaTextLocal(text, "cfg", "Sfx.soundsettings");
+    LuaTextPrint(text, "cfg.distance_model=%d\n", settings.distance_model);
+    LuaTextPrint(text, "cfg.source_model=%b\n", settings.source_model);
+    LuaTextPrint(text, "cfg.speed_of_sound=%f\n", settings.speed_of_sound);
+    LuaTextPrint(text, "cfg.doppler_factor=%f\n", settings.doppler_factor);
+    LuaTextPrint(text, "cfg.doppler_velocity=%f\n", settings.doppler_velocity);
+    // A positive number only sets its bits, and all of them are set to begin with.
+    if (sfx->effectslot_mask != _Sfx().effectslot_mask) LuaTextPrint(text, "Sfx.effectslot_mask=0\n");
+    LuaTextPrint(text, "Sfx.effectslot_mask=%d\n", int32_t(sfx->effectslot_mask));
+    for (int i = 0; i < int(std::size(sfx->effect_slots)); ++i) {
+        const SfxEffectSlot &slot = sfx->effect_slots[i];
+        if (slot.effect && slot.effect->asset) {
+            LuaTextPrint(text, "Sfx:SetAudioEffect(%d,Lib:GetAudioEffect(%u))\n", i, slot.effect->asset->uid);
+        } else {
+            LuaTextPrint(text, "Sfx:SetAudioEffect(%d,nil)\n", i);
+        }
+        LuaTextPrint(text, "Sfx:SetAudioEffectGain(%d,%f)\n", i, slot.gain);
+    }
+}

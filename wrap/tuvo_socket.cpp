@@ -1,0 +1,58 @@
+#include "objs/app/tuvo_socket.h"
+#include "objs/bind/tuvo_bind.h"
+
+#include <cstring>
+
+static int send_text(Socket *socket, const char *text) {
+    return text ? SocketSend(socket, text, strlen(text)) : 0;
+}
+
+static const ScriptMember kSocket[] = {
+    text("ip", &Socket::ip),
+    number("recv_buffer_size", &Socket::recv_buffer_size, kReadOnly),
+    number("protocol", &Socket::protocol, kReadOnly),
+    number("sck_id", &Socket::sck_id),
+    method("Create", [](Socket *, bool tcp) { return SocketInit(tcp); }).expects("bool const"),
+    method("Destroy", SocketFree),
+    method("GenId", SocketGenId),
+    method("Bind", SocketBind),
+    method("Accept", SocketAccept),
+    method("Connect", SocketConnect),
+    method("Close", SocketClose),
+    method("SetOption", SocketSetOption),
+    method("Recv", SocketRecv),
+    method("GetRecvBuffer", [](Socket *socket) -> const char * { return socket->recv_buffer; }),
+    method("Send", send_text),
+};
+
+static const ScriptClass kClasses[] = {{
+    .name = "Socket",
+    .type = &script_type<Socket>,
+    .members = kSocket,
+    .destroy = [](void *copy) { SocketFree(static_cast<Socket *>(copy)); },
+}};
+
+static const ScriptConstant kSocketOption[] = {
+    {"kNonBlock", kNonBlock},
+    {"kTcpNoDelay", kTcpNoDelay},
+    {"kSendBufferSize", kSendBufferSize},
+    {"kRecvBufferSize", kRecvBufferSize},
+    {"kReuseAddress", kReuseAddress},
+};
+
+static const ScriptGroup kGroups[] = {{"_kSocketOption", "SocketOption", kSocketOption}};
+
+// How a script gets its first socket: called on the module, as Socket:Create(true).
+static int create(lua_State *L, const ScriptMethod *) {
+    bool tcp;
+    if (lua_gettop(L) != 2 || !ScriptPass<bool>::take(L, 2, 0, &tcp)) {
+        ScriptRaise("Write Socket:Create(true) for TCP or Socket:Create(false) for UDP.");
+    }
+    ScriptPushCopy(L, SocketInit(tcp));
+    return 1;
+}
+
+static const ScriptMember kFunctions[] = {{.name = "Create", .call = create}};
+
+extern const ScriptModule kSocketModule = {
+    .name = "Socket", .classes = kClasses, .groups = kGroups, .functions = kFunctions};
