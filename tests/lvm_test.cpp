@@ -212,6 +212,13 @@ TEST_F(FaultTest, BecomesAScriptErrorAndIsReportedOnce) {
     EXPECT_EQ(lua_gettop(lvm->state), 0);
 }
 
+TEST_F(FaultTest, InAFinaliserKeepsNothingFromClosing) {
+    run("held = {newproxy(true), newproxy(true)} for _, v in ipairs(held) do getmetatable(v).__gc = fault end");
+    destroyed = 0;
+    LvmExit();
+    EXPECT_EQ(destroyed, 2);
+}
+
 TEST_F(FaultTest, EndsTheProcessWhenNothingCatchesIt) {
     EXPECT_DEATH(read_forbidden_memory(nullptr), "");
     dbg = nullptr;

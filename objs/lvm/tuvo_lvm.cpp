@@ -242,7 +242,10 @@ void LvmExit() {
     }
     LdbStop();
     ListClear(&lvm->lvmthreads);
-    lua_close(lvm->state);
+    {
+        FaultScope state(lvm->state); // finalisers may call native code that is no longer ready for it
+        lua_close(lvm->state);
+    }
     FaultExit();
     StreamFree(&lvm->compile_stream);
     StreamFree(&lvm->output);
