@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #ifdef __SANITIZE_ADDRESS__
 #include <sanitizer/lsan_interface.h>
 #endif
@@ -95,6 +96,13 @@ static GLFWwindow *host_open_window() {
     return window;
 }
 
+static void host_close_window() {
+#ifdef __SANITIZE_ADDRESS__
+    __lsan_do_leak_check(); // once the driver is unloaded, its own memory looks lost
+#endif
+    glfwTerminate();
+}
+
 int main(int, char **arguments) {
     GLFWwindow *window = host_open_window();
     if (!window) {
@@ -110,6 +118,7 @@ int main(int, char **arguments) {
     glfwSetWindowRefreshCallback(window, host_frame);
 
     AppInit(arguments[0]);
+    atexit(host_close_window); // an error in a script ends the process, and the display gets its mode back
     AppStart("Untitled.tvb", nullptr);
     bool opened = AppHasProject();
     while (AppIsRunning() && !glfwWindowShouldClose(window)) {
@@ -118,10 +127,6 @@ int main(int, char **arguments) {
         host_frame(window);
     }
     AppExit();
-#ifdef __SANITIZE_ADDRESS__
-    __lsan_do_leak_check(); // once the driver is unloaded, its own memory looks lost
-#endif
-    glfwDestroyWindow(window);
-    glfwTerminate();
+    host_close_window();
     return opened ? 0 : 1;
 }

@@ -3,6 +3,7 @@
 #include "tests/script.h"
 
 #include <gtest/gtest.h>
+#include <stdexcept>
 
 struct Lamp {
     float power = 5;
@@ -37,6 +38,7 @@ static const char *LampsText(const char *text) { return text; }
 static bool LampsFlag(bool flag) { return flag; }
 static Box LampsBox() { return {}; }
 static MicroTime LampsTime() { return {42}; }
+static void LampsFail() { throw std::length_error("too many lamps"); }
 
 static const ScriptMember kVec3[] = {number("x", &vec3::x), number("y", &vec3::y), number("z", &vec3::z)};
 static const ScriptMember kLamp[] = {
@@ -56,8 +58,9 @@ static const ScriptMember kLamp[] = {
 };
 static const ScriptMember kBox[] = {view("corner", &Box::corner)};
 static const ScriptMember kLamps[] = {
-    method("Box", LampsBox),  method("Mix", LampsMix),   method("Take", LampsTake), method("Pick", LampsOne),
-    method("Pick", LampsTwo), method("Text", LampsText), method("Flag", LampsFlag), method("Time", LampsTime),
+    method("Box", LampsBox),   method("Mix", LampsMix),   method("Take", LampsTake),
+    method("Pick", LampsOne),  method("Pick", LampsTwo),  method("Text", LampsText),
+    method("Flag", LampsFlag), method("Time", LampsTime), method("Fail", LampsFail),
 };
 static Lamp lamp, *test_lamp;
 static const ScriptClass kClasses[] = {
@@ -148,6 +151,7 @@ TEST_F(BindTest, ErrorsNameWhatIsWrong) {
         {"Other.Join(Light.color, nil)", "1: Error in Join (arg 1), expected 'Lamp *' got 'vec3 *'"},
         {"getmetatable(Light).__index(io.stdout, 'power')",
          "1: Error in Lamp::power (arg 1), expected 'Lamp *' got 'userdata (unknown type)'"},
+        {"Lamps:Fail()", "[string \"test\"]:1: too many lamps"},
         {"Main.vec3()", "[string \"test\"]:1: attempt to call field 'vec3' (a table value)"},
     };
     for (auto [code, result] : cases) EXPECT_EQ(run(code), result) << code;

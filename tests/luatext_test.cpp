@@ -40,12 +40,12 @@ struct Thread {
 };
 
 TEST_F(LuaTextTest, WritesWhatTheFormatSays) {
-    Thread thread = {4000000000, "Main \"1\""};
+    Thread thread = {4000000000, "Main@2 \"1\""};
     enum Side : uint8_t { kLeft, kRight } side = kRight;
     LuaTextLocal(&text, "thr", "%s:AddThread(%q,%d)", "hdl", &thread, side);
     LuaTextLocal(&text, "thr", "Vec2:Set(%f,%.2f,%.0f)", 0.1f, 2.0 / 3, 1e15);
     LuaTextPrint(&text, "thr.enabled=%b,%b,%d,%u,%u\n", true, thread.uid & 1, -1, -1, uint64_t(-1));
-    EXPECT_EQ(written(), "local thr=hdl:AddThread(\"Main \\\"1\\\"@4000000000\",1)\n"
+    EXPECT_EQ(written(), "local thr=hdl:AddThread(\"Main_2 \\\"1\\\"@4000000000\",1)\n"
                          "thr=Vec2:Set(0.100000,0.67,1000000000000000)\n"
                          "thr.enabled=true,false,-1,-1,18446744073709551615\n");
 }

@@ -44,10 +44,11 @@ struct LvmTest : testing::Test {
     // What it wrote to standard error.
     std::string errors(const char *script) {
         testing::internal::CaptureStderr();
-        LvmRun(nullptr, script, "test");
+        ran = LvmRun(nullptr, script, "test");
         return testing::internal::GetCapturedStderr();
     }
     std::string start_up;
+    int ran = 0; // what the latest run gave
 };
 
 TEST_F(LvmTest, TellsWhatItOpened) {
@@ -67,12 +68,15 @@ TEST_F(LvmTest, ReportsErrorsOnceInThreePlaces) {
         {"error('100 %s of it', 0)", "test\"]:100 100 %s of it\n"},
         {"error('7: Error in _Quat::Rotate', 0)", "test\"]:7 Error in _Quat::Rotate\n"},
         {"\nerror('2: Error in _Quat::Rotate')", "test\"]:2 Error in _Quat::Rotate\n"},
+        {"x 1", "test\"]:1 '=' expected near '1'\n"},
         {"error({})", "test\"]:0 (error object is not a string)\n"},
+        {"error(-1, 0)", "test\"]:0 -1\n"},
     };
     std::string start = lvm_state_text(lvm->state) + " >> [string \"";
     std::string all;
     for (const auto &failing : cases) {
         std::string line = errors(failing.script);
+        EXPECT_NE(ran, kLvmCompleted);
         EXPECT_EQ(line, start + failing.line);
         all += line;
     }
@@ -193,12 +197,13 @@ struct FaultTest : LvmTest {
 
 TEST_F(FaultTest, BecomesAScriptErrorAndIsReportedOnce) {
     std::string report =
-        lvm_state_text(lvm->state) + " >> [string \"test\"]:1 C/C++ function exception. (SIGSEGV)\n";
+        lvm_state_text(lvm->state) + " >> [string \"test\"]:1: C/C++ function exception. (SIGSEGV)\n";
     destroyed = 0;
     for (const char *script :
          {"fault()", "pcall(fault)", "assert(coroutine.resume(coroutine.create(function() fault() end)))",
           "local f = coroutine.wrap(function() coroutine.yield() fault() end) f() f()", "overflow()"}) {
         EXPECT_EQ(errors(script), report) << script;
+        EXPECT_EQ(ran == kLvmCompleted, strstr(script, "pcall") != nullptr) << script;
         EXPECT_EQ(fault_state, nullptr);
     }
     EXPECT_EQ(destroyed, 4);
@@ -206,6 +211,13 @@ TEST_F(FaultTest, BecomesAScriptErrorAndIsReportedOnce) {
     EXPECT_EQ(run("_, result = coroutine.resume(coroutine.create(function() fault() end))"),
               "C/C++ function exception.");
     EXPECT_EQ(lua_gettop(lvm->state), 0);
+}
+
+TEST_F(FaultTest, InAFinaliserKeepsNothingFromClosing) {
+    run("held = {newproxy(true), newproxy(true)} for _, v in ipairs(held) do getmetatable(v).__gc = fault end");
+    destroyed = 0;
+    LvmExit();
+    EXPECT_EQ(destroyed, 2);
 }
 
 TEST_F(FaultTest, EndsTheProcessWhenNothingCatchesIt) {

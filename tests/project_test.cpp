@@ -77,3 +77,13 @@ TEST(HostTest, SaysWhyThereIsNoWindow) {
               "Wexla can't open its window: GLX: GLX extension not found\n"
               "exit status 1\n");
 }
+
+// A display that is larger than the window changes its mode for it.
+TEST(HostTest, GivesTheDisplayItsModeBackWhenAScriptEndsTheProcess) {
+    std::string on_display = "xrandr --newmode smaller 173 1920 2048 2248 2576 1080 1083 1088 1120\n"
+                             "xrandr --addmode screen smaller\n" +
+                             kHost + " 2>/dev/null\n" + "xdotool getdisplaygeometry >&2\n";
+    EXPECT_EQ(run("cd '" + (kProjects / "script_error").string() + "'\n" +
+                  "xvfb-run -a -s '-screen 0 2560x1440x24 -noreset' sh <<'END'\n" + on_display + "END"),
+              "2560 1440\n");
+}

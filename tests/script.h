@@ -1,14 +1,12 @@
 // A Lua state with script modules open, for tests of what scripts see.
 #pragma once
 
-#include "objs/lvm/tuvo_fault.h"
 #include "wrap/tuvo_modules.h"
 
 #include <string>
 
 // What the code gives, or the error that it raises, as text. Without a "return" it is an expression.
 inline std::string RunScript(lua_State *L, const std::string &code) {
-    FaultScope scope(L);
     std::string chunk = code.find("return") == std::string::npos ? "return " + code : code;
     if (luaL_loadbuffer(L, chunk.data(), chunk.size(), "test") == 0) lua_pcall(L, 0, 1, 0);
     lua_getglobal(L, "tostring");

@@ -346,7 +346,7 @@ TEST(Process, PrintsTheLegalNoticeAndLogsIt) {
     std::string printed = testing::internal::GetCapturedStderr();
     EXPECT_EQ(printed, std::string(StreamView(log_stream)));
     LogFree();
-    for (const char *library : {"GLFW", "GLEW", "Lua", "Lua BitOp", "OpenSSL"}) {
+    for (const char *library : {"GLFW", "GLEW", "Lua", "Lua BitOp", "stb", "OpenSSL"}) {
         EXPECT_THAT(printed, testing::HasSubstr(std::string("\n") + library));
     }
 }

@@ -77,6 +77,7 @@ void AppExit() {
     ldb.on_run = nullptr;
     ShaderExit();
     GfxExit();
+    LvmInvalidate(app); // for the scripts' finalisers: what it does needs the layers that are gone
     LvmExit();
     LogFree();
     AppFree();

@@ -4,7 +4,10 @@
 
 Stream log_stream;
 
-void LogInit() { log_stream = {.name = "Log", .growth = kStreamLargeSteps}; }
+void LogInit() {
+    LogFree(); // it may have been written to before
+    log_stream = {.name = "Log", .growth = kStreamLargeSteps};
+}
 
 void LogFree() { StreamFree(&log_stream); }
 

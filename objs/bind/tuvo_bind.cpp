@@ -9,6 +9,7 @@
 #include <cstring>
 #include <deque>
 #include <new>
+#include <stdexcept>
 
 ScriptLastMember lvm_last_member;
 
@@ -258,7 +259,16 @@ static bool is_type(lua_State *L, int index, const ScriptArgument &argument) {
 
 void script_refuse(lua_State *L, const ScriptMethod *method) { refuse(L, method, false); }
 
-void ScriptRaise(const char *message) { raise_at(fault_state, true, message); }
+void ScriptRaise(const char *message) { throw std::runtime_error(message); }
+
+// Only here is it known which Lua state called.
+template <lua_CFunction function> static int raising(lua_State *L) {
+    try {
+        return function(L);
+    } catch (const std::exception &error) {
+        raise_at(L, true, error.what());
+    }
+}
 
 void script_refuse_item(lua_State *L, const ScriptArgument &expected) {
     if (!expected.type) raise_at(L, true, "Invalid source array value.");
@@ -472,7 +482,8 @@ static std::vector<ScriptMethod> &make_methods(const ScriptClass *owner, const c
 
 static void set_methods(lua_State *L, int table, std::vector<ScriptMethod> &methods) {
     for (size_t i = 0; i < methods.size(); i += size_t(methods[i].variants)) {
-        if (methods[i].row->call) set_closure(L, table, methods[i].row->name, call_method, &methods[i]);
+        if (methods[i].row->call)
+            set_closure(L, table, methods[i].row->name, raising<call_method>, &methods[i]);
     }
 }
 
@@ -487,9 +498,9 @@ static void add_fields(lua_State *L, const ScriptClass *info, int getters, int s
     for (const ScriptMember &row : info->members) {
         if (row.call) continue;
         methods.push_back(field_method(ScriptMethod::kGet, info, &row));
-        set_closure(L, getters, row.name, call_getter, &methods.back());
+        set_closure(L, getters, row.name, raising<call_getter>, &methods.back());
         methods.push_back(field_method(ScriptMethod::kSet, info, &row));
-        set_closure(L, setters, row.name, call_setter, &methods.back());
+        set_closure(L, setters, row.name, raising<call_setter>, &methods.back());
         lua_pushstring(L, row.name); // the same text that the tables keep alive
         fields.add(lua_tostring(L, -1), &row);
         lua_pop(L, 1);
@@ -523,12 +534,12 @@ static void register_class(lua_State *L, const ScriptClass *info) {
     if (has_fields) {
         lua_pushlightuserdata(L, type);
         lua_pushvalue(L, functions);
-        lua_pushcclosure(L, class_index, 2);
+        lua_pushcclosure(L, raising<class_index>, 2);
     } else {
         lua_pushvalue(L, functions); // Lua looks methods up by itself
     }
     lua_rawset(L, metatable);
-    set_closure(L, metatable, "__newindex", class_newindex, type);
+    set_closure(L, metatable, "__newindex", raising<class_newindex>, type);
     set_closure(L, metatable, "__tostring", class_tostring, type);
     if (info->destroy) set_closure(L, metatable, "__gc", class_gc, type);
     lua_pushvalue(L, metatable);

@@ -25,6 +25,7 @@ void LibExit() {
     LibClose();
     StreamFree(&lib->text_stream);
     StreamFree(&lib->data_stream);
+    LvmInvalidate(lib);
     delete lib;
     lib = nullptr;
 }

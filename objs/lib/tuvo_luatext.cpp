@@ -29,10 +29,16 @@ static void append_escaped(std::string *line, std::string_view text) {
     }
 }
 
+// The uid stands behind the first '@', so a name with one of its own would cost the record its identity.
+static std::string name_and_uid(const LuaValue &record) {
+    std::string text(record.text);
+    std::replace(text.begin(), text.end(), '@', '_');
+    return text + '@' + std::to_string(record.integer);
+}
+
 static void append_quoted(std::string *line, const LuaValue &value) {
     *line += '"';
-    append_escaped(line, value.text);
-    if (value.kind == kLuaRecord) *line += '@' + std::to_string(value.integer);
+    append_escaped(line, value.kind == kLuaRecord ? name_and_uid(value) : value.text);
     *line += '"';
 }
 

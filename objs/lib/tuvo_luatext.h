@@ -99,7 +99,8 @@ constexpr bool luatext_accepts(char conversion, LuaValueKind kind) {
 //   %f %.2f    a float, with six decimals or with as many as the digit says
 //   %b         a flag as true or false
 //   %s         text as it stands
-//   %q         text as a quoted Lua string; for a pointer to a named record that is its "name@uid"
+//   %q         text as a quoted Lua string; for a pointer to a named record that is its "name@uid",
+//              in which an '@' of the name becomes '_'
 template <class... Values> struct LuaFormat {
     std::string_view text;
 

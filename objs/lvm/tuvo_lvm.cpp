@@ -13,6 +13,7 @@
 #include "objs/lvm/tuvo_ref.h"
 #include "objs/lvm/tuvo_thread.h"
 
+#include <algorithm>
 #include <csignal>
 #include <cstdlib>
 #include <cstring>
@@ -72,7 +73,7 @@ static void lvm_disable_failed_event(LvmThread *thread) {
 static int report(lua_State *L, LvmThread *thread, const char *name, int line, const std::string &message) {
     std::string chunk = name ? name : thread ? lvmthread_get_name(thread) : "";
     std::string text = lvm_state_text(L) + " >> [string \"" + (chunk.empty() ? "main" : chunk) +
-                       "\"]:" + std::to_string(line) + ' ' + message + '\n';
+                       "\"]:" + std::to_string(line) + message + '\n';
     LogPrint("%s", text.c_str());
     StreamAppend(&lvm->output, text);
     ++lvm->revision;
@@ -92,18 +93,20 @@ static int lvm_report_error(lua_State *L, LvmThread *thread, const char *name) {
     int line = atoi(message);
     if (const char *rest = strchr(message, ':')) {
         if (int number = atoi(++rest)) line = number;
-        message = rest + strcspn(rest, "$&-@_ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz");
+        message = rest + strcspn(rest, "'$&-@_ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz");
     }
     std::string text = message;
     lua_pop(L, 1);
-    return report(L, thread, name, line, text);
+    return report(L, thread, name, std::max(line, 0), ' ' + text);
 }
 
-static int lvm_report_native_fault(lua_State *L, LvmThread *thread, const char *name) {
+static constexpr int kFaultLine = 1; // nobody knows the real one
+
+static void lvm_report_native_fault(lua_State *L, LvmThread *thread, const char *name) {
     const char *signal = fault_signal == SIGILL   ? "(SIGILL)"
                          : fault_signal == SIGFPE ? "(SIGFPE)"
                                                   : "(SIGSEGV)";
-    return report(L, thread, name, 1, std::string("C/C++ function exception. ") + signal);
+    report(L, thread, name, kFaultLine, std::string(": C/C++ function exception. ") + signal);
 }
 
 // ---- Running
@@ -163,10 +166,10 @@ int LvmCall(LvmThread *thread, const char *name) {
     int result = kLvmCompleted;
     if (!dbg) {
         lua_call(run.L, 0, LUA_MULTRET);
-    } else if (call_protected(run.L, thread && ldb.started) != 0 && !FaultIsOnTop(run.L)) {
-        result = lvm_report_error(run.L, thread, name);
+    } else if (call_protected(run.L, thread && ldb.started) != 0) {
+        result = FaultIsOnTop(run.L) ? kFaultLine : lvm_report_error(run.L, thread, name);
     }
-    if (fault_signal) result = lvm_report_native_fault(run.L, thread, name);
+    if (fault_signal) lvm_report_native_fault(run.L, thread, name); // one that the script caught too
     if (lua_status(run.L) != LUA_YIELD) lua_settop(run.L, top);
     return result;
 }
@@ -239,7 +242,10 @@ void LvmExit() {
     }
     LdbStop();
     ListClear(&lvm->lvmthreads);
-    lua_close(lvm->state);
+    {
+        FaultScope state(lvm->state); // finalisers may call native code that is no longer ready for it
+        lua_close(lvm->state);
+    }
     FaultExit();
     StreamFree(&lvm->compile_stream);
     StreamFree(&lvm->output);
