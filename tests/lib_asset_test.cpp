@@ -154,6 +154,19 @@ TEST_F(AssetTest, SavesEverythingAndLoadsItAgain) {
     }
 }
 
+// A file without a uid gets a new one at every opening, by which nobody would find its side file again.
+TEST_F(AssetTest, SavingNumbersAFile) {
+    open({{"in/crate.tex", "Crate.New('in/crate')"}});
+    run("Crate.Fill(Crate.Get('in/crate'),'planks') result=Lib:Save()");
+    LibClose();
+    ASSERT_EQ(LibOpen(".", 0), kLibOpened) << lib->fault;
+    EXPECT_EQ(lib->kinds[AssetKindIndex(kCrate)].entries.count, 1u);
+    Crate *crate = CrateGet("in/crate");
+    ASSERT_NE(crate, nullptr);
+    LibLoad(AssetPartFileName(*crate->asset, "texmap").c_str());
+    EXPECT_EQ(crate->content, "planks");
+}
+
 TEST_F(AssetTest, WhatCantBeSavedStaysTouchedAndWhole) {
     const char *text = "local crt=Crate.New('a') error('half way')";
     open({{"a@1.tex", text}, {"b@2.tex", "Crate.New('b')"}, {"c@3.tex", "Crate.New('c')"}});

@@ -55,9 +55,19 @@ static bool is_whole(const Asset &asset) {
     return false;
 }
 
-bool AssetSave(const Asset *asset) {
+// The uid is what side files and users of the asset know it by, so saving gives it to a file without one.
+static bool write_numbered_file(Asset *asset) {
+    std::string unnumbered_file = AssetFileName(*asset);
+    asset->unnumbered = false;
+    asset->unnumbered = !write_file(*asset, asset->object);
+    if (!asset->unnumbered) remove(unnumbered_file.c_str());
+    return !asset->unnumbered;
+}
+
+bool AssetSave(Asset *asset) {
     if (!asset || !asset->object || !kind_of(*asset).write || !lib_is_writable()) return true;
-    return is_whole(*asset) && write_file(*asset, asset->object);
+    if (!is_whole(*asset)) return false;
+    return asset->unnumbered ? write_numbered_file(asset) : write_file(*asset, asset->object);
 }
 
 bool LibSaveAssetData(const Asset *asset, const char *part) {
