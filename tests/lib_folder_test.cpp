@@ -50,7 +50,11 @@ TEST_F(FolderTest, NothingOutsideTheProjectIsTouched) {
 TEST_F(FolderTest, RenamesAFolderWithEverythingInIt) {
     EXPECT_FALSE(LibRenameDir("tex", "tex/deeper"));
     EXPECT_FALSE(LibRenameDir("tex", "texture"));
-    EXPECT_FALSE(LibRenameDir("tex", std::string(126, 'n').c_str()));
+    const std::string too_long = "new/" + std::string(122, 'n');
+    for (const char *lost : {too_long.c_str(), ".hidden", "new/.hidden", "new/b@c"}) {
+        EXPECT_FALSE(LibRenameDir("tex", lost)) << lost;
+    }
+    EXPECT_FALSE(has("new"));
     uint32_t revision = lib->revision;
     EXPECT_TRUE(LibRenameDir("tex", "new/place"));
     EXPECT_EQ(lib->revision, revision + 4);
