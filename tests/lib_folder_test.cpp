@@ -72,7 +72,9 @@ TEST_F(FolderTest, RenamesAFolderWithEverythingInIt) {
 TEST_F(FolderTest, FixesNamesThatFilesHoldAfterAMove) {
     std::filesystem::rename("tex", "moved");
     write(".vrix", "x=1");
+    write("b@c/d@4.tex", "Crate.New(\"d\")");
     EXPECT_EQ(run("result=Lib:Fix()"), "true");
+    EXPECT_EQ(read("b@c/d@4.tex"), "Crate.New(\"b@c/d\")");
     EXPECT_FALSE(has(".vrix"));
     EXPECT_EQ(read("moved/a@1.tex"), "Crate.New(\"moved/a\")");
     EXPECT_EQ(read("moved/sub/b@2.tex"), "Crate.New(\"moved/sub/b\")");

@@ -73,7 +73,8 @@ bool LibFix() {
     bool fixed = true;
     lib_walk_folder("", [&](const std::string &file) {
         if (AssetKindIndex(AssetFileType(file)) < 0 || !UtilsIsFile(file.c_str())) return;
-        std::string name = file.substr(0, std::min(file.find('@'), file.size() - 4));
+        size_t at = file.find('@', utils_get_directory(file).size());
+        std::string name = file.substr(0, std::min(at, file.size() - 4));
         fixed &= assetfile_rewrite(file, file, "", name.substr(0, sizeof Asset::name - 1));
     });
     return fixed;
