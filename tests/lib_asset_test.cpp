@@ -231,6 +231,17 @@ TEST_F(AssetTest, RenamesTheAssetAndNothingElse) {
     EXPECT_STREQ(CrateGet("crate")->asset->name, "crate");
 }
 
+TEST_F(AssetTest, RenamingLeavesCommentsComments) {
+    for (std::string name : {"-box", "-", "=", "["}) {
+        write(name + "@7.tex", "--box-\n--[==[ box ]==]\nCrate.New('" + name + "')");
+        open({});
+        AssetRename(find("7"), "crate");
+        EXPECT_NE(CrateGet("crate"), nullptr) << read("crate@7.tex");
+        EXPECT_TRUE(LibRemoveAsset("crate", kCrate));
+        LibClose();
+    }
+}
+
 TEST_F(AssetTest, AnAssetThatCantMoveKeepsItsName) {
     open({{"box@7.tex", "Crate.New('box')"}, {"7.texmap", "x=1"}, {"wall", "a file"}});
     AssetRename(find("7"), "wall/box");

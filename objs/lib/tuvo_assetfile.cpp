@@ -151,12 +151,13 @@ static bool is_plain(char c) {
 }
 
 // Strings and code are the asset's data: of them only the constructor's name changes. In comments the old
-// name does too.
+// name does too, unless a comment might end elsewhere then.
 static void rename_in_text(std::string_view text, const std::string &old_name, const std::string &new_name,
                            Stream *out) {
     LuaText lua = {out, {}};
     bool renamed = false;
-    bool in_comments = !old_name.empty() && std::all_of(new_name.begin(), new_name.end(), is_plain);
+    bool in_comments = !old_name.empty() && old_name.find_first_of("[]=") == old_name.npos &&
+                       std::all_of(new_name.begin(), new_name.end(), is_plain);
     size_t copied = 0, code = 0;
     auto replace = [&](size_t start, size_t end) {
         StreamAppend(out, text.substr(copied, start - copied));
@@ -168,7 +169,7 @@ static void rename_in_text(std::string_view text, const std::string &old_name, c
             code = i = comment_end(text, i);
             if (!in_comments) continue;
             std::string_view read = text.substr(0, i);
-            for (size_t at = start; (at = read.find(old_name, at)) != read.npos; at = copied) {
+            for (size_t at = start + 2; (at = read.find(old_name, at)) != read.npos; at = copied) {
                 replace(at, at + old_name.size());
                 StreamAppend(out, new_name);
             }
