@@ -249,12 +249,17 @@ TEST_F(AssetTest, AnAssetThatCantMoveKeepsItsName) {
     EXPECT_TRUE(UtilsIsFile("box@7.tex") && UtilsIsFile("7.texmap"));
 }
 
+// In a chunk one constant stands for all texts that are equal, those of the code among them.
 TEST_F(AssetTest, RenamesPrecompiledAssets) {
-    open({{"box@7.tex", "Crate.New('box')"}});
-    run("Lib.precompile=true Crate.Get('box') Lib:Save() Lib:Clean()");
-    ASSERT_TRUE(read("box@7.tex").starts_with(LUA_SIGNATURE));
-    AssetRename(find("box"), "a/longer/name");
-    ASSERT_NE(CrateGet("a/longer/name"), nullptr);
+    open({{"Crate@7.tex", "local crt=Crate.New('Crate') Crate.SetLabel(crt,'Crate')"}});
+    run("Lib.precompile=true Crate.Get('Crate') Lib:Save() Lib:Clean()");
+    ASSERT_TRUE(read("Crate@7.tex").starts_with(LUA_SIGNATURE));
+    for (const char *name : {"a/longer/name", "New"}) {
+        AssetRename(find("7"), name);
+        ASSERT_NE(CrateGet(name), nullptr);
+        EXPECT_EQ(CrateGet(name)->label, "Crate");
+        LibClean();
+    }
 }
 
 TEST_F(AssetTest, RemovesFilesAndEntry) {

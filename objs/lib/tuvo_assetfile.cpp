@@ -2,6 +2,7 @@
 
 #include "objs/app/tuvo_log.h"
 #include "objs/lib/tuvo_sidedata.h"
+#include "objs/lvm/tuvo_chunk.h"
 #include "objs/lvm/tuvo_lvm.h"
 
 #include <algorithm>
@@ -187,23 +188,63 @@ static void rename_in_text(std::string_view text, const std::string &old_name, c
     replace(text.size(), text.size());
 }
 
+static uint32_t read_u32(const std::string &chunk, size_t at) {
+    uint32_t number;
+    memcpy(&number, chunk.data() + at, sizeof number);
+    return number;
+}
+
+static void write_u32(std::string *chunk, size_t at, uint32_t number) {
+    memcpy(chunk->data() + at, &number, sizeof number);
+}
+
 // In a binary chunk a text constant is its type, its length with the NUL, and the text.
 static std::string chunk_constant(const std::string &text) {
-    uint32_t length = uint32_t(text.size() + 1);
-    std::string constant = "\4";
-    for (int i = 0; i < 4; ++i) constant += char(length >> i * 8);
+    std::string constant(5, LUA_TSTRING);
+    write_u32(&constant, 1, uint32_t(text.size() + 1));
     return constant + text + '\0';
 }
 
-// The constructor runs first, so that its name is the first constant of that text.
-static void rename_in_chunk(std::string_view chunk, const std::string &old_name, const std::string &new_name,
-                            Stream *out) {
-    std::string constant = chunk_constant(old_name);
-    size_t start = std::min(chunk.find(constant), chunk.size());
-    StreamSetData(out, chunk.substr(0, start));
-    if (start == chunk.size()) return;
-    StreamAppend(out, chunk_constant(new_name));
-    StreamAppend(out, chunk.substr(start + constant.size()));
+static size_t constant_size(const std::string &chunk, size_t at) {
+    switch (chunk[at]) {
+    case LUA_TSTRING:
+        return 5 + read_u32(chunk, at + 1);
+    case LUA_TNUMBER:
+        return 1 + sizeof(lua_Number);
+    default:
+        return chunk[at] == LUA_TBOOLEAN ? 2 : 1;
+    }
+}
+
+// The constructor runs first, so that the first instruction to load the old name is the one that passes it.
+// Other instructions may use the same constant: the new name gets one of its own.
+static void rename_in_code(std::string *chunk, const std::string &old_name, const std::string &new_name) {
+    static constexpr uint32_t kOpcode = 0x3F, kLoadConstant = 1, kConstantShift = 14;
+    size_t code = 12 + 4 + read_u32(*chunk, 12) + 12; // after the header, the source's name and the like
+    size_t constants = code + 4 + 4 * read_u32(*chunk, code), end = constants + 4;
+    uint32_t count = read_u32(*chunk, constants), old_index = count;
+    for (uint32_t i = 0; i < count; ++i) {
+        size_t size = constant_size(*chunk, end);
+        if (chunk->compare(end, size, chunk_constant(old_name)) == 0) old_index = i;
+        end += size;
+    }
+    for (size_t at = code + 4; at < constants; at += 4) {
+        uint32_t instruction = read_u32(*chunk, at), rest = instruction % (1 << kConstantShift);
+        if ((instruction & kOpcode) != kLoadConstant || instruction >> kConstantShift != old_index) continue;
+        write_u32(chunk, at, rest | count << kConstantShift);
+        write_u32(chunk, constants, count + 1);
+        chunk->insert(end, chunk_constant(new_name));
+        return;
+    }
+}
+
+static void rename_in_chunk(std::string_view content, const std::string &old_name,
+                            const std::string &new_name, Stream *out) {
+    std::string chunk(content);
+    bool is_sound = ChunkLoad(lvm->state, content, "") == 0;
+    lua_pop(lvm->state, 1);
+    if (is_sound) rename_in_code(&chunk, old_name, new_name);
+    StreamSetData(out, chunk);
 }
 
 bool assetfile_rewrite(const std::string &from, const std::string &to, const std::string &old_name,
