@@ -154,6 +154,20 @@ TEST_F(AssetTest, SavesEverythingAndLoadsItAgain) {
     }
 }
 
+// Writing may run side files and what scripts leave to the collector.
+TEST_F(AssetTest, ScriptsMayChangeTheLibraryWhileItIsSaved) {
+    open({{"a@1.tex", "Crate.New('a')"}, {"b@2.tex", "Crate.New('b')"}, {"c@3.tex", "Crate.New('c')"}});
+    run("Crate.Get('a') Crate.Get('b') Crate.Get('c')");
+    asset_kinds[AssetKindIndex(kCrate)].write = [](void *record, LuaText *text) {
+        run("local kind=Asset.AssetType.kTexture for i=1,9 do Lib:AddAsset('new',kind) end "
+            "Lib:RemoveAsset('a',kind) Lib:RemoveAsset('b',kind) Lib:Clean()");
+        CrateWriteLua(static_cast<Crate *>(record), text);
+    };
+    EXPECT_EQ(run("result=Lib:Save()"), "true");
+    EXPECT_THAT(read("a@1.tex"), HasSubstr("local crt="));
+    EXPECT_EQ(find("b"), nullptr);
+}
+
 // A file without a uid gets a new one at every opening, by which nobody would find its side file again.
 TEST_F(AssetTest, SavingNumbersAFile) {
     open({{"in/crate.tex", "Crate.New('in/crate')"}});

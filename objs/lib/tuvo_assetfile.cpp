@@ -34,13 +34,21 @@ bool lib_is_inside(const std::string &path) {
     return !path.empty();
 }
 
-static bool write_file(const Asset &asset, void *record) {
+// While files run, and scripts that the collector calls.
+struct InUse {
+    Asset *asset;
+    explicit InUse(Asset *used) : asset(used) { ++asset->links; }
+    ~InUse() { --asset->links; }
+};
+
+static bool write_file(Asset *asset, void *record) {
+    InUse in_use(asset);
     ScratchStream stream;
     LuaText text = {&stream, {}};
-    std::string file = AssetFileName(asset);
+    std::string file = AssetFileName(*asset);
     UtilsMakeDir(file, false);
     lib->part_lost = false;
-    kind_of(asset).write(record, &text);
+    kind_of(*asset).write(record, &text);
     bool is_complete = stream.size && text.complete;
     if (is_complete && lib->flags & kLibPrecompile) LvmCompile(stream.data, file.c_str(), true, &stream);
     if (is_complete && !lib->part_lost && StreamStore(stream, file.c_str())) return true;
@@ -60,7 +68,7 @@ static bool is_whole(const Asset &asset) {
 static bool write_numbered_file(Asset *asset) {
     std::string unnumbered_file = AssetFileName(*asset);
     asset->unnumbered = false;
-    asset->unnumbered = !write_file(*asset, asset->object);
+    asset->unnumbered = !write_file(asset, asset->object);
     if (!asset->unnumbered) remove(unnumbered_file.c_str());
     return !asset->unnumbered;
 }
@@ -68,7 +76,7 @@ static bool write_numbered_file(Asset *asset) {
 bool AssetSave(Asset *asset) {
     if (!asset || !asset->object || !kind_of(*asset).write || !lib_is_writable()) return true;
     if (!is_whole(*asset)) return false;
-    return asset->unnumbered ? write_numbered_file(asset) : write_file(*asset, asset->object);
+    return asset->unnumbered ? write_numbered_file(asset) : write_file(asset, asset->object);
 }
 
 bool LibSaveAssetData(const Asset *asset, const char *part) {
@@ -93,15 +101,9 @@ static std::string free_name(const std::string &text, AssetType type) {
     return name;
 }
 
-struct InUse {
-    Asset *asset;
-    explicit InUse(Asset *used) : asset(used) { ++asset->links; }
-    ~InUse() { --asset->links; }
-};
-
 uint32_t AssetDuplicate(Asset *asset) {
     if (!asset || !lib_is_writable()) return 0;
-    InUse in_use(asset); // by the files that run here
+    InUse in_use(asset);
     lib_load_asset(asset);
     if (!asset->object || !kind_of(*asset).write || !is_whole(*asset)) return 0;
     for (const char *const *part = kind_of(*asset).parts; *part; ++part) {
@@ -113,7 +115,7 @@ uint32_t AssetDuplicate(Asset *asset) {
     ++lib->revision;
     Asset **owner = static_cast<Asset **>(asset->object);
     *owner = copy; // the record writes itself, and its side files, under the copy's name and uid
-    bool written = write_file(*copy, asset->object);
+    bool written = write_file(copy, asset->object);
     *owner = asset;
     if (written) return copy->uid;
     lib_remove_asset(copy);
