@@ -51,7 +51,9 @@ static void open_and_read(benchmark::State &state) {
         [&] {
             LibOpen(path.c_str(), 0);
             for (const PackageEntry &entry : lib->package.entries) {
-                if (!PackageReadEntry(&lib->package, UtilsHash(entry.name), &stream)) abort();
+                if (!PackageReadEntry(&lib->package, UtilsHash(PackageEntryName(lib->package, entry)),
+                                      &stream))
+                    abort();
             }
         },
         [&] {

@@ -154,6 +154,33 @@ TEST_F(AssetTest, SavesEverythingAndLoadsItAgain) {
     }
 }
 
+// Writing may run side files and what scripts leave to the collector.
+TEST_F(AssetTest, ScriptsMayChangeTheLibraryWhileItIsSaved) {
+    open({{"a@1.tex", "Crate.New('a')"}, {"b@2.tex", "Crate.New('b')"}, {"c@3.tex", "Crate.New('c')"}});
+    run("Crate.Get('a') Crate.Get('b') Crate.Get('c')");
+    asset_kinds[AssetKindIndex(kCrate)].write = [](void *record, LuaText *text) {
+        run("local kind=Asset.AssetType.kTexture for i=1,9 do Lib:AddAsset('new',kind) end "
+            "Lib:RemoveAsset('a',kind) Lib:RemoveAsset('b',kind) Lib:Clean()");
+        CrateWriteLua(static_cast<Crate *>(record), text);
+    };
+    EXPECT_EQ(run("result=Lib:Save()"), "true");
+    EXPECT_THAT(read("a@1.tex"), HasSubstr("local crt="));
+    EXPECT_EQ(find("b"), nullptr);
+}
+
+// A file without a uid gets a new one at every opening, by which nobody would find its side file again.
+TEST_F(AssetTest, SavingNumbersAFile) {
+    open({{"in/crate.tex", "Crate.New('in/crate')"}});
+    run("Crate.Fill(Crate.Get('in/crate'),'planks') result=Lib:Save()");
+    LibClose();
+    ASSERT_EQ(LibOpen(".", 0), kLibOpened) << lib->fault;
+    EXPECT_EQ(lib->kinds[AssetKindIndex(kCrate)].entries.count, 1u);
+    Crate *crate = CrateGet("in/crate");
+    ASSERT_NE(crate, nullptr);
+    LibLoad(AssetPartFileName(*crate->asset, "texmap").c_str());
+    EXPECT_EQ(crate->content, "planks");
+}
+
 TEST_F(AssetTest, WhatCantBeSavedStaysTouchedAndWhole) {
     const char *text = "local crt=Crate.New('a') error('half way')";
     open({{"a@1.tex", text}, {"b@2.tex", "Crate.New('b')"}, {"c@3.tex", "Crate.New('c')"}});
@@ -218,6 +245,17 @@ TEST_F(AssetTest, RenamesTheAssetAndNothingElse) {
     EXPECT_STREQ(CrateGet("crate")->asset->name, "crate");
 }
 
+TEST_F(AssetTest, RenamingLeavesCommentsComments) {
+    for (std::string name : {"-box", "-", "=", "["}) {
+        write(name + "@7.tex", "--box-\n--[==[ box ]==]\nCrate.New('" + name + "')");
+        open({});
+        AssetRename(find("7"), "crate");
+        EXPECT_NE(CrateGet("crate"), nullptr) << read("crate@7.tex");
+        EXPECT_TRUE(LibRemoveAsset("crate", kCrate));
+        LibClose();
+    }
+}
+
 TEST_F(AssetTest, AnAssetThatCantMoveKeepsItsName) {
     open({{"box@7.tex", "Crate.New('box')"}, {"7.texmap", "x=1"}, {"wall", "a file"}});
     AssetRename(find("7"), "wall/box");
@@ -225,12 +263,17 @@ TEST_F(AssetTest, AnAssetThatCantMoveKeepsItsName) {
     EXPECT_TRUE(UtilsIsFile("box@7.tex") && UtilsIsFile("7.texmap"));
 }
 
+// In a chunk one constant stands for all texts that are equal, those of the code among them.
 TEST_F(AssetTest, RenamesPrecompiledAssets) {
-    open({{"box@7.tex", "Crate.New('box')"}});
-    run("Lib.precompile=true Crate.Get('box') Lib:Save() Lib:Clean()");
-    ASSERT_TRUE(read("box@7.tex").starts_with(LUA_SIGNATURE));
-    AssetRename(find("box"), "a/longer/name");
-    ASSERT_NE(CrateGet("a/longer/name"), nullptr);
+    open({{"Crate@7.tex", "local crt=Crate.New('Crate') Crate.SetLabel(crt,'Crate')"}});
+    run("Lib.precompile=true Crate.Get('Crate') Lib:Save() Lib:Clean()");
+    ASSERT_TRUE(read("Crate@7.tex").starts_with(LUA_SIGNATURE));
+    for (const char *name : {"a/longer/name", "New"}) {
+        AssetRename(find("7"), name);
+        ASSERT_NE(CrateGet(name), nullptr);
+        EXPECT_EQ(CrateGet(name)->label, "Crate");
+        LibClean();
+    }
 }
 
 TEST_F(AssetTest, RemovesFilesAndEntry) {

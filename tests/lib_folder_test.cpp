@@ -50,7 +50,11 @@ TEST_F(FolderTest, NothingOutsideTheProjectIsTouched) {
 TEST_F(FolderTest, RenamesAFolderWithEverythingInIt) {
     EXPECT_FALSE(LibRenameDir("tex", "tex/deeper"));
     EXPECT_FALSE(LibRenameDir("tex", "texture"));
-    EXPECT_FALSE(LibRenameDir("tex", std::string(126, 'n').c_str()));
+    const std::string too_long = "new/" + std::string(122, 'n');
+    for (const char *lost : {too_long.c_str(), ".hidden", "new/.hidden", "new/b@c"}) {
+        EXPECT_FALSE(LibRenameDir("tex", lost)) << lost;
+    }
+    EXPECT_FALSE(has("new"));
     uint32_t revision = lib->revision;
     EXPECT_TRUE(LibRenameDir("tex", "new/place"));
     EXPECT_EQ(lib->revision, revision + 4);
@@ -68,7 +72,9 @@ TEST_F(FolderTest, RenamesAFolderWithEverythingInIt) {
 TEST_F(FolderTest, FixesNamesThatFilesHoldAfterAMove) {
     std::filesystem::rename("tex", "moved");
     write(".vrix", "x=1");
+    write("b@c/d@4.tex", "Crate.New(\"d\")");
     EXPECT_EQ(run("result=Lib:Fix()"), "true");
+    EXPECT_EQ(read("b@c/d@4.tex"), "Crate.New(\"b@c/d\")");
     EXPECT_FALSE(has(".vrix"));
     EXPECT_EQ(read("moved/a@1.tex"), "Crate.New(\"moved/a\")");
     EXPECT_EQ(read("moved/sub/b@2.tex"), "Crate.New(\"moved/sub/b\")");

@@ -160,7 +160,7 @@ static bool open_and_use(const char *path) {
         EXPECT_NE(lib->fault, "");
         return false;
     }
-    for (const PackageEntry &each : lib->package.entries) entry(each.name);
+    for (const PackageEntry &each : lib->package.entries) entry(PackageEntryName(lib->package, each));
     lib_each_asset(lib_load_asset);
     LibLoad("7.texmap");
     LibClose();

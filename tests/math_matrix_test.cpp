@@ -124,9 +124,9 @@ TEST(MathMatrix, Mat4) {
          "1.45584643 1.05002427 0.882020354 0 -1.82665038 2.37226486 0.188963726 0 1.25930858 1.2593087 -3.58165956 0 7 8 9 1"},
         {"Mat4:SetLocQuatScl(loc, Quat:Zero(), scl)", mat4_set_loc_quat_scl(loc, {0, 0, 0, 0}, scl),
          "2 0 0 0 0 3 0 0 -0 -0 -4 0 7 8 9 1"},
-        {"Mat4:Lerp(Mat4:SetLocQuatScl(loc, q, loc), Mat4:SetLocQuatScl(e, r, loc), 0.3)",
-         mat4_lerp(mat4_set_loc_quat_scl(loc, q, loc), mat4_set_loc_quat_scl(e, r, loc), 0.3f),
-         "4.6700263 5.08929205 1.13575995 0 -5.59329987 5.49093723 -1.60143483 0 -2.31020117 0.175106257 8.69668388 0 13.8999996 -9.40000153 27.2999992 1"},
+        {"Mat4:Lerp(Mat4:SetLocQuatScl(loc, q, loc), Mat4:SetLocQuatScl(e, r, loc), 0.2)",
+         mat4_lerp(mat4_set_loc_quat_scl(loc, q, loc), mat4_set_loc_quat_scl(e, r, loc), 0.2f),
+         "4.84328318 4.70684624 1.84070909 0 -5.34977961 5.87313318 -0.941353142 0 -2.44538856 -0.854821622 8.61912727 0 11.6000004 -3.5999999 21.2000008 1"},
     });
 }
 

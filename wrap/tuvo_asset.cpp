@@ -73,7 +73,7 @@ static const ScriptGroup kGroups[] = {
 };
 
 static const ScriptMember kFunctions[] = {
-    method("Save", [](const Asset *asset) { AssetSave(asset); }).named("AssetSave"),
+    method("Save", [](Asset *asset) { AssetSave(asset); }).named("AssetSave").expects("Asset const *"),
     method("Duplicate", AssetDuplicate).named("AssetDuplicate"),
 };
 

@@ -179,7 +179,10 @@ void GfxEnableOnlyVertexAttribArray(uint32_t locations) {
 bool GfxActiveTexture(uint8_t unit) { return unit < gfx->state.units.size() && gfx_set(kTextureUnit, unit); }
 
 // Textures of other targets are bound anew each time.
-static bool is_remembered(GLenum target) { return target != GL_TEXTURE_2D_MULTISAMPLE; }
+static bool is_remembered(GLenum target) {
+    return target == GL_TEXTURE_2D || target == GL_TEXTURE_3D || target == GL_TEXTURE_CUBE_MAP ||
+           target == GL_TEXTURE_BUFFER || target == GL_TEXTURE_2D_ARRAY;
+}
 
 bool GfxBindTexture(uint8_t unit, GLenum target, uint32_t texture) {
     if (unit >= gfx->state.units.size()) return false;

@@ -2,6 +2,7 @@
 
 #include "objs/app/tuvo_log.h"
 #include "objs/lib/tuvo_sidedata.h"
+#include "objs/lvm/tuvo_chunk.h"
 #include "objs/lvm/tuvo_lvm.h"
 
 #include <algorithm>
@@ -33,13 +34,21 @@ bool lib_is_inside(const std::string &path) {
     return !path.empty();
 }
 
-static bool write_file(const Asset &asset, void *record) {
+// While files run, and scripts that the collector calls.
+struct InUse {
+    Asset *asset;
+    explicit InUse(Asset *used) : asset(used) { ++asset->links; }
+    ~InUse() { --asset->links; }
+};
+
+static bool write_file(Asset *asset, void *record) {
+    InUse in_use(asset);
     ScratchStream stream;
     LuaText text = {&stream, {}};
-    std::string file = AssetFileName(asset);
+    std::string file = AssetFileName(*asset);
     UtilsMakeDir(file, false);
     lib->part_lost = false;
-    kind_of(asset).write(record, &text);
+    kind_of(*asset).write(record, &text);
     bool is_complete = stream.size && text.complete;
     if (is_complete && lib->flags & kLibPrecompile) LvmCompile(stream.data, file.c_str(), true, &stream);
     if (is_complete && !lib->part_lost && StreamStore(stream, file.c_str())) return true;
@@ -55,9 +64,19 @@ static bool is_whole(const Asset &asset) {
     return false;
 }
 
-bool AssetSave(const Asset *asset) {
+// The uid is what side files and users of the asset know it by, so saving gives it to a file without one.
+static bool write_numbered_file(Asset *asset) {
+    std::string unnumbered_file = AssetFileName(*asset);
+    asset->unnumbered = false;
+    asset->unnumbered = !write_file(asset, asset->object);
+    if (!asset->unnumbered) remove(unnumbered_file.c_str());
+    return !asset->unnumbered;
+}
+
+bool AssetSave(Asset *asset) {
     if (!asset || !asset->object || !kind_of(*asset).write || !lib_is_writable()) return true;
-    return is_whole(*asset) && write_file(*asset, asset->object);
+    if (!is_whole(*asset)) return false;
+    return asset->unnumbered ? write_numbered_file(asset) : write_file(asset, asset->object);
 }
 
 bool LibSaveAssetData(const Asset *asset, const char *part) {
@@ -82,15 +101,9 @@ static std::string free_name(const std::string &text, AssetType type) {
     return name;
 }
 
-struct InUse {
-    Asset *asset;
-    explicit InUse(Asset *used) : asset(used) { ++asset->links; }
-    ~InUse() { --asset->links; }
-};
-
 uint32_t AssetDuplicate(Asset *asset) {
     if (!asset || !lib_is_writable()) return 0;
-    InUse in_use(asset); // by the files that run here
+    InUse in_use(asset);
     lib_load_asset(asset);
     if (!asset->object || !kind_of(*asset).write || !is_whole(*asset)) return 0;
     for (const char *const *part = kind_of(*asset).parts; *part; ++part) {
@@ -102,7 +115,7 @@ uint32_t AssetDuplicate(Asset *asset) {
     ++lib->revision;
     Asset **owner = static_cast<Asset **>(asset->object);
     *owner = copy; // the record writes itself, and its side files, under the copy's name and uid
-    bool written = write_file(*copy, asset->object);
+    bool written = write_file(copy, asset->object);
     *owner = asset;
     if (written) return copy->uid;
     lib_remove_asset(copy);
@@ -141,12 +154,13 @@ static bool is_plain(char c) {
 }
 
 // Strings and code are the asset's data: of them only the constructor's name changes. In comments the old
-// name does too.
+// name does too, unless a comment might end elsewhere then.
 static void rename_in_text(std::string_view text, const std::string &old_name, const std::string &new_name,
                            Stream *out) {
     LuaText lua = {out, {}};
     bool renamed = false;
-    bool in_comments = !old_name.empty() && std::all_of(new_name.begin(), new_name.end(), is_plain);
+    bool in_comments = !old_name.empty() && old_name.find_first_of("[]=") == old_name.npos &&
+                       std::all_of(new_name.begin(), new_name.end(), is_plain);
     size_t copied = 0, code = 0;
     auto replace = [&](size_t start, size_t end) {
         StreamAppend(out, text.substr(copied, start - copied));
@@ -158,7 +172,7 @@ static void rename_in_text(std::string_view text, const std::string &old_name, c
             code = i = comment_end(text, i);
             if (!in_comments) continue;
             std::string_view read = text.substr(0, i);
-            for (size_t at = start; (at = read.find(old_name, at)) != read.npos; at = copied) {
+            for (size_t at = start + 2; (at = read.find(old_name, at)) != read.npos; at = copied) {
                 replace(at, at + old_name.size());
                 StreamAppend(out, new_name);
             }
@@ -176,23 +190,63 @@ static void rename_in_text(std::string_view text, const std::string &old_name, c
     replace(text.size(), text.size());
 }
 
+static uint32_t read_u32(const std::string &chunk, size_t at) {
+    uint32_t number;
+    memcpy(&number, chunk.data() + at, sizeof number);
+    return number;
+}
+
+static void write_u32(std::string *chunk, size_t at, uint32_t number) {
+    memcpy(chunk->data() + at, &number, sizeof number);
+}
+
 // In a binary chunk a text constant is its type, its length with the NUL, and the text.
 static std::string chunk_constant(const std::string &text) {
-    uint32_t length = uint32_t(text.size() + 1);
-    std::string constant = "\4";
-    for (int i = 0; i < 4; ++i) constant += char(length >> i * 8);
+    std::string constant(5, LUA_TSTRING);
+    write_u32(&constant, 1, uint32_t(text.size() + 1));
     return constant + text + '\0';
 }
 
-// The constructor runs first, so that its name is the first constant of that text.
-static void rename_in_chunk(std::string_view chunk, const std::string &old_name, const std::string &new_name,
-                            Stream *out) {
-    std::string constant = chunk_constant(old_name);
-    size_t start = std::min(chunk.find(constant), chunk.size());
-    StreamSetData(out, chunk.substr(0, start));
-    if (start == chunk.size()) return;
-    StreamAppend(out, chunk_constant(new_name));
-    StreamAppend(out, chunk.substr(start + constant.size()));
+static size_t constant_size(const std::string &chunk, size_t at) {
+    switch (chunk[at]) {
+    case LUA_TSTRING:
+        return 5 + read_u32(chunk, at + 1);
+    case LUA_TNUMBER:
+        return 1 + sizeof(lua_Number);
+    default:
+        return chunk[at] == LUA_TBOOLEAN ? 2 : 1;
+    }
+}
+
+// The constructor runs first, so that the first instruction to load the old name is the one that passes it.
+// Other instructions may use the same constant: the new name gets one of its own.
+static void rename_in_code(std::string *chunk, const std::string &old_name, const std::string &new_name) {
+    static constexpr uint32_t kOpcode = 0x3F, kLoadConstant = 1, kConstantShift = 14;
+    size_t code = 12 + 4 + read_u32(*chunk, 12) + 12; // after the header, the source's name and the like
+    size_t constants = code + 4 + 4 * read_u32(*chunk, code), end = constants + 4;
+    uint32_t count = read_u32(*chunk, constants), old_index = count;
+    for (uint32_t i = 0; i < count; ++i) {
+        size_t size = constant_size(*chunk, end);
+        if (chunk->compare(end, size, chunk_constant(old_name)) == 0) old_index = i;
+        end += size;
+    }
+    for (size_t at = code + 4; at < constants; at += 4) {
+        uint32_t instruction = read_u32(*chunk, at), rest = instruction % (1 << kConstantShift);
+        if ((instruction & kOpcode) != kLoadConstant || instruction >> kConstantShift != old_index) continue;
+        write_u32(chunk, at, rest | count << kConstantShift);
+        write_u32(chunk, constants, count + 1);
+        chunk->insert(end, chunk_constant(new_name));
+        return;
+    }
+}
+
+static void rename_in_chunk(std::string_view content, const std::string &old_name,
+                            const std::string &new_name, Stream *out) {
+    std::string chunk(content);
+    bool is_sound = ChunkLoad(lvm->state, content, "") == 0;
+    lua_pop(lvm->state, 1);
+    if (is_sound) rename_in_code(&chunk, old_name, new_name);
+    StreamSetData(out, chunk);
 }
 
 bool assetfile_rewrite(const std::string &from, const std::string &to, const std::string &old_name,

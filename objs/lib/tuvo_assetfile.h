@@ -11,7 +11,7 @@ struct ScratchStream : Stream {
 };
 
 // False when the asset still needs saving.
-bool AssetSave(const Asset *asset);
+bool AssetSave(Asset *asset);
 
 // Writers of records put the text of a side file into the library's data_stream and hand it over with this.
 bool LibSaveAssetData(const Asset *asset, const char *part);

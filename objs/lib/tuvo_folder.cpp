@@ -29,19 +29,27 @@ bool LibRemoveDir(const char *text) {
     return true;
 }
 
+// Opening the project passes by hidden folders, and takes what follows an '@' for a uid.
+static bool may_hold_assets(const std::string &folder) {
+    return folder[0] != '.' && folder.find("/.") == folder.npos && folder.find('@') == folder.npos;
+}
+
 bool LibRenameDir(const char *old_text, const char *new_text) {
     std::string from = folder_from(old_text), to = folder_from(new_text);
     if (!lib_is_writable() || lib->flags & kLibPrecompile || !UtilsIsDir(from.c_str())) return false;
     if (to.empty() || UtilsIsDir(to.c_str()) || to.starts_with(from)) return false;
 
     auto new_name = [&](const Asset *asset) { return to + (asset->name + from.size()); };
-    const char *obstacle = nullptr;
+    const char *obstacle =
+        may_hold_assets(to) ? nullptr : "assets can't lie in folders with '@' or a leading '.'";
     each_asset_in(from, [&](Asset *asset) {
         if (asset->flags & kAssetLoading) obstacle = "an asset in it is loading";
         if (new_name(asset).size() >= sizeof asset->name) obstacle = "an asset's name would grow too long";
     });
-    UtilsMakeDir(to.substr(0, to.size() - 1), false);
-    if (!obstacle && rename(from.c_str(), to.c_str()) != 0) obstacle = "its new place can't be written";
+    if (!obstacle) {
+        UtilsMakeDir(to.substr(0, to.size() - 1), false);
+        if (rename(from.c_str(), to.c_str()) != 0) obstacle = "its new place can't be written";
+    }
     if (obstacle) {
         LogPrint("The folder \"%s\" stays where it is: %s.\n", from.c_str(), obstacle);
         return false;
@@ -65,7 +73,8 @@ bool LibFix() {
     bool fixed = true;
     lib_walk_folder("", [&](const std::string &file) {
         if (AssetKindIndex(AssetFileType(file)) < 0 || !UtilsIsFile(file.c_str())) return;
-        std::string name = file.substr(0, std::min(file.find('@'), file.size() - 4));
+        size_t at = file.find('@', utils_get_directory(file).size());
+        std::string name = file.substr(0, std::min(at, file.size() - 4));
         fixed &= assetfile_rewrite(file, file, "", name.substr(0, sizeof Asset::name - 1));
     });
     return fixed;

@@ -224,10 +224,10 @@ void lib_walk_folder(const std::string &folder, const std::function<void(const s
 }
 
 // Every asset file gets an entry, unless its name doesn't lead back to it: it could never be loaded.
-static void register_file(const std::string &file) {
+static void register_file(std::string_view file) {
     AssetType type = AssetFileType(file);
     if (AssetKindIndex(type) < 0) return;
-    std::string text = file.substr(0, file.size() - 4);
+    std::string text(file.substr(0, file.size() - 4));
     size_t at = std::min(text.find('@'), text.size());
     Asset *asset = AssetNew(text.c_str(), type);
     asset->unnumbered = at == text.size();
@@ -238,7 +238,7 @@ static void register_file(const std::string &file) {
     AssetFree(asset);
     LogPrint("\"%s\" is left out: an asset file is named by its name, '@', its uid and its kind. Rename it; "
              "the name, with its folder, may have %zu characters and no '@'.\n",
-             file.c_str(), sizeof asset->name - 1);
+             std::string(file).c_str(), sizeof asset->name - 1);
 }
 
 static int open_folder(const std::string &folder) {
@@ -270,7 +270,8 @@ static int open_package(const char *path, uint32_t offset) {
         return kLibNotFound;
     }
     lib->root = path;
-    for (const PackageEntry &entry : lib->package.entries) register_file(entry.name);
+    for (const PackageEntry &entry : lib->package.entries)
+        register_file(PackageEntryName(lib->package, entry));
     if (LibLoad(".conf")) {
         lib->flags |= kLibReadOnly;
         return kLibOpened;

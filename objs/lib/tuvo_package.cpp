@@ -12,8 +12,9 @@
 #include <unistd.h>
 
 static constexpr uint32_t kHeaderSize = 32;
-static constexpr uint32_t kEntryHeaderSize = 136;
-static constexpr uint32_t kReadAhead = 16384;
+static constexpr uint32_t kNameSize = 128;
+static constexpr uint32_t kEntryHeaderSize = kNameSize + 8;
+static constexpr uint32_t kReadAhead = 65536;
 
 // Bytes of the file, valid until the next call; null when they can't be read. Short pieces that follow each
 // other come from one reading.
@@ -70,10 +71,10 @@ static bool read_entries(Package *package, uint64_t offset, uint32_t count) {
         const char *header = read_file(package, offset, kEntryHeaderSize);
         if (!header) return false;
         PackageEntry &entry = package->entries.emplace_back();
-        memcpy(entry.name, header, sizeof entry.name);
-        entry.name[sizeof entry.name - 1] = 0;
-        entry.stored_size = read_u32(header + 128);
-        entry.raw_size = read_u32(header + 132);
+        entry.name = package->names.size();
+        package->names.append(header, strnlen(header, kNameSize - 1)) += '\0';
+        entry.stored_size = read_u32(header + kNameSize);
+        entry.raw_size = read_u32(header + kNameSize + 4);
         entry.offset = offset + kEntryHeaderSize;
         if (entry.stored_size > package->file_size - entry.offset) return false;
         if (entry.raw_size > fastlz_most_content(entry.stored_size)) return false;
@@ -81,7 +82,7 @@ static bool read_entries(Package *package, uint64_t offset, uint32_t count) {
     }
     IndexReserve(&package->by_name, count);
     for (PackageEntry &entry : package->entries) {
-        PackageEntry **first = IndexPlace(&package->by_name, UtilsHash(entry.name));
+        PackageEntry **first = IndexPlace(&package->by_name, UtilsHash(PackageEntryName(*package, entry)));
         if (!*first) *first = &entry;
     }
     return true;
@@ -150,7 +151,7 @@ static bool read_data(Package *package, const PackageEntry &entry, Stream *strea
 bool PackageReadEntry(Package *package, uint32_t name_hash, Stream *stream) {
     const PackageEntry *entry = IndexFind(package->by_name, name_hash);
     if (!entry) return false;
-    memcpy(stream->name, entry->name, sizeof stream->name);
+    utils_copy_text(stream->name, PackageEntryName(*package, *entry));
     if (read_data(package, *entry, stream)) return true;
     StreamClear(stream);
     return false;

@@ -14,7 +14,7 @@
 #include <vector>
 
 struct PackageEntry {
-    char name[128];
+    uint64_t name;   // where it begins in the package's names
     uint64_t offset; // of the data, in the file
     uint32_t stored_size;
     uint32_t raw_size;
@@ -24,6 +24,7 @@ struct Package {
     int file = -1; // open while it isn't -1
     uint64_t file_size = 0;
     std::vector<PackageEntry> entries; // in file order
+    std::string names;                 // each ends with a NUL
     Index<PackageEntry> by_name;       // the first of several with one hash
     Stream buffer;                     // the part of the file that was read last
     uint64_t buffer_offset = 0;
@@ -40,6 +41,10 @@ inline constexpr size_t kPasswordSize = 64;
 bool PackageOpen(Package *package, const char *path, const char *password, uint32_t offset,
                  std::string *reason);
 void PackageClose(Package *package);
+
+inline const char *PackageEntryName(const Package &package, const PackageEntry &entry) {
+    return package.names.data() + entry.name;
+}
 
 inline bool PackageIsOpen(const Package &package) { return package.file != -1; }
 bool PackageHasEntry(const Package &package, uint32_t name_hash);

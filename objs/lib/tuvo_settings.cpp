@@ -44,7 +44,8 @@ bool LibWriteLua() {
     bool saved = !error && write_settings();
     if (!saved) LogPrint("The settings can't be written to \"%s.conf\".\n", lib->root.c_str());
     for (AssetList &list : lib->kinds) {
-        for (Asset *asset : list.entries) {
+        ListWalk walk(&list.entries);
+        while (Asset *asset = walk.next()) {
             if (!(asset->flags & kAssetTouched)) continue;
             if (AssetSave(asset))
                 asset->flags &= ~kAssetTouched;

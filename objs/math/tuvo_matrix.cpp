@@ -180,7 +180,7 @@ mat4 mat4_set_loc_quat_scl(vec3 loc, quat q, vec3 scl) {
 
 mat4 mat4_lerp(mat4 a, mat4 b, float t) {
     return mat4_set_loc_quat_scl(VecLerp(mat4_get_loc(a), mat4_get_loc(b), t),
-                                 QuatSlerp(mat4_get_quat(a), mat4_get_quat(b), t),
+                                 quat_blend(mat4_get_quat(a), mat4_get_quat(b), t),
                                  VecLerp(mat4_get_scl(a), mat4_get_scl(b), t));
 }
 

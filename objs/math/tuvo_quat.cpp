@@ -16,12 +16,21 @@ struct ArcWeights {
     float a, b;
 };
 
-static ArcWeights arc_weights_acos(float cosine, float t) {
-    float angle = std::acos(cosine), sine = std::sin(angle);
+static ArcWeights weights_at(float angle, float sine, float t) {
     return {std::sin((1 - t) * angle) / sine, std::sin(angle * t) / sine};
 }
 
+static ArcWeights arc_weights_acos(float cosine, float t) {
+    float angle = std::acos(cosine);
+    return weights_at(angle, std::sin(angle), t);
+}
+
 static ArcWeights arc_weights_atan(float cosine, float t) {
+    float sine = std::sqrt(1 - cosine * cosine);
+    return weights_at(std::atan2(sine, cosine), sine, t);
+}
+
+static ArcWeights arc_weights_atan_inverse(float cosine, float t) {
     float sine = std::sqrt(1 - cosine * cosine), angle = std::atan2(sine, cosine), inverse = 1 / sine;
     return {std::sin((1 - t) * angle) * inverse, std::sin(angle * t) * inverse};
 }
@@ -37,7 +46,8 @@ static quat blend_along_arc(quat a, quat b, float t, ArcWeights (*arc_weights)(f
 }
 
 quat QuatLerp(quat a, quat b, float t) { return blend_along_arc(a, b, t, arc_weights_acos); }
-quat QuatSlerp(quat a, quat b, float t) { return blend_along_arc(a, b, t, arc_weights_atan); }
+quat QuatSlerp(quat a, quat b, float t) { return blend_along_arc(a, b, t, arc_weights_atan_inverse); }
+quat quat_blend(quat a, quat b, float t) { return blend_along_arc(a, b, t, arc_weights_atan); }
 
 quat Vec3ToQuat(vec3 angles) {
     vec3 half = angles * kRadiansPerDegree * 0.5f;

@@ -20,10 +20,11 @@ inline vec4 QuatToVec4(quat q) { return {q.x, q.y, q.z, q.w}; }
 // Turns v; a quaternion that isn't of unit length scales it by its squared length.
 inline vec3 Vec3MulQuat(vec3 v, quat q) { return QuatToVec3(QuatMul(QuatMulVec3(q, v), QuatConjugate(q))); }
 
-quat QuatRotate(float angle, vec3 axis); // the axis may have any length but 0
-quat QuatBuild(quat q);                  // x, y and z with the w, never positive, that makes them a unit
-quat QuatLerp(quat a, quat b, float t);  // along the shorter arc; t isn't clamped
-quat QuatSlerp(quat a, quat b, float t); // the same, its angle taken from an arc tangent
+quat QuatRotate(float angle, vec3 axis);  // the axis may have any length but 0
+quat QuatBuild(quat q);                   // x, y and z with the w, never positive, that makes them a unit
+quat QuatLerp(quat a, quat b, float t);   // along the shorter arc; t isn't clamped
+quat QuatSlerp(quat a, quat b, float t);  // the same, its angle taken from an arc tangent
+quat quat_blend(quat a, quat b, float t); // as transforms are blended: QuatSlerp but for the last bits
 
 // The two aren't each other's inverse: they compose the turns about the axes in different orders.
 quat Vec3ToQuat(vec3 angles); // turns about Z first, then Y, then X
