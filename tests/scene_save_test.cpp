@@ -60,18 +60,27 @@ TEST_F(SceneTest, LoadsWhatItSaved) {
     EXPECT_EQ(log().find(">>"), std::string::npos) << log();
 }
 
-// Their text is too long for one function of Lua's.
+// Their text holds more numbers than one function of Lua's can.
 TEST_F(SceneTest, LoadsManyObjects) {
-    for (int i = 0; i < 50000; ++i) SceneAddObject(scene, "o", ObjectType::kEmpty, 0);
-    for (uint32_t i = 0; i < 50000; i += 1000) ObjectAttach(scene->objects[i + 1], scene->objects[i]);
+    static constexpr uint32_t kCount = 25000;
+    for (uint32_t i = 0; i < kCount; ++i) {
+        Object *object = SceneAddObject(scene, "o", ObjectType::kEmpty, 0);
+        mat4 &basis = object->transform.basis_matrix;
+        float number = float(i);
+        for (vec4 *row : {&basis.r0, &basis.r1, &basis.r2}) {
+            *row = {number + 0.1f, number + 0.2f, number + 0.3f, 0};
+            number += kCount;
+        }
+        if (i % 1000 == 1) ObjectAttach(object, scene->objects[i - 1]);
+    }
     std::vector<uint32_t> uids;
     for (const Object *object : scene->objects) uids.push_back(object->uid);
     EXPECT_TRUE(AssetSave(scene->asset));
     EXPECT_EQ(SceneFree(scene), nullptr);
     scene = LibGetScene("level");
     ASSERT_TRUE(scene);
-    ASSERT_EQ(scene->objects.count, uids.size()) << log();
-    for (size_t i = 0; i < uids.size(); ++i) ASSERT_EQ(scene->objects[i]->uid, uids[i]) << i;
+    ASSERT_EQ(scene->objects.count, kCount) << log();
+    for (uint32_t i = 0; i < kCount; ++i) ASSERT_EQ(scene->objects[i]->uid, uids[i]) << i;
 }
 
 struct EntityTest : SceneTest {

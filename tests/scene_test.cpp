@@ -185,5 +185,7 @@ TEST_F(SceneTest, LoadsWhatIsInItsSlots) {
 TEST_F(SceneTest, TakesAnotherOnesContent) {
     scene_additive_target = scene;
     EXPECT_EQ(run("more=Scene.New('other') more:AddEmpty('e') result=scn.object_count"), "1");
-    EXPECT_NE(SceneNew(nullptr), scene);
+    Scene *next = SceneNew(nullptr);
+    EXPECT_NE(next, scene);
+    SceneFree(next);
 }

@@ -44,6 +44,7 @@ struct InUse {
 static bool write_file(Asset *asset, void *record) {
     InUse in_use(asset);
     ScratchStream stream;
+    stream.growth = kStreamLargeSteps; // a scene's text is written in millions of pieces
     LuaText text = {&stream, {}};
     std::string file = AssetFileName(*asset);
     UtilsMakeDir(file, false);
