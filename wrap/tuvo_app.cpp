@@ -1,5 +1,7 @@
 #include "objs/app/tuvo_app.h"
 #include "objs/app/tuvo_input.h"
+#include "objs/app/tuvo_queue.h"
+#include "objs/app/tuvo_scenelist.h"
 #include "objs/bind/tuvo_bind.h"
 
 static const ScriptMember kApp[] = {
@@ -7,6 +9,7 @@ static const ScriptMember kApp[] = {
     view("soundconfig", &_App::soundconfig, kReadOnly),
     view("listener", &_App::listener, kReadOnly),
     view("stats", &app_run.stats, kReadOnly),
+    count("scene_count", &_App::scenes),
     view("handler", &_App::handler, kReadOnly),
     view("event", &app_event, kReadOnly),
     number("platform_id", &_App::platform_id, kReadOnly),
@@ -23,7 +26,22 @@ static const ScriptMember kApp[] = {
     method("Stop", AppStop),
     method("Step", AppStep),
     method("Reset", [] { AppReset(true); }),
+    method("Update", AppUpdate),
     method("Sync", AppTick),
+    method("LoadAssetAsync", [](Asset *asset) { AppLoadAssetAsync(asset); }),
+    method("UnloadAssetAsync", [](Asset *asset) { AppUnloadAssetAsync(asset); }),
+    method("ClearLoadAsync", [](int32_t tag) { AppClearRequests(uint32_t(tag), false); })
+        .expects("MiscType const"),
+    method("ClearUnloadAsync", [](int32_t tag) { AppClearRequests(uint32_t(tag), true); })
+        .expects("MiscType const"),
+    method("LoadScene", AppLoadScene),
+    method("LoadSceneAdditive", AppLoadSceneAdditive),
+    method("GetScene", AppGetScene),
+    method("GetSceneAt", AppGetSceneAt),
+    method("GetSceneIndex", AppGetSceneIndex),
+    method("SetSceneIndex", AppSetSceneIndex),
+    method("UnloadScene", AppUnloadScene),
+    method("UnloadAll", AppUnloadAll),
     method("GetPath", AppGetPath),
     method("IsRunning", AppIsRunning),
     method(

@@ -5,6 +5,8 @@
 #include "objs/app/tuvo_input.h"
 #include "objs/app/tuvo_log.h"
 #include "objs/app/tuvo_profiler.h"
+#include "objs/app/tuvo_queue.h"
+#include "objs/app/tuvo_scenelist.h"
 #include "objs/gfx/tuvo_gfx.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lib/tuvo_settings.h"
@@ -12,6 +14,7 @@
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/material/tuvo_shader.h"
 #include "objs/math/tuvo_random.h"
+#include "objs/scene/tuvo_renderlayer.h"
 #include "wrap/tuvo_modules.h"
 
 #include <filesystem>
@@ -63,6 +66,7 @@ void AppInit(const char *path) {
     app->soundconfig = sfx->soundconfig;
     LibInit();
     lib_write_app_settings = AppWriteLua;
+    std::swap(scene_loader, app_scene_loader);
     LvmInit(ScriptModules());
     ldb.on_run = app_go_on;
 }
@@ -74,6 +78,7 @@ void AppExit() {
     SfxExit();
     LibExit();
     lib_write_app_settings = nullptr;
+    std::swap(scene_loader, app_scene_loader);
     ldb.on_run = nullptr;
     ShaderExit();
     GfxExit();
@@ -100,6 +105,7 @@ int32_t AppStart(const char *package_path, const char *password, int32_t key_siz
         return app->orientation;
     }
     lib->flags |= kLibReadOnly;
+    AppLoadScene(std::to_string(app->startup_scene).c_str(), false);
     app_raise(kOnStart);
     AppPlay();
     app_run.stats = {};
@@ -152,7 +158,7 @@ void AppReset(bool reload) {
     AppStop();
     app->stop_pending = false; // the script that it waits for goes too
     app_run.state = kStop;
-    LibUnloadAll();
+    AppUnloadAll();
     HandlerClear(&app->handler);
     LdbStop();
     app_run.stats = {};
@@ -190,20 +196,58 @@ static void app_measure(AppStats *stats, float step_delta) {
 void AppTick(float step_delta) {
     ProfilerZone zone("AppTick");
     app_measure(&app_run.stats, step_delta);
+    AppWorkOnQueue();
     LibTrimBuffers();
     LvmCollectGarbage();
     StreamClean(&log_stream, false);
 }
 
-void AppUpdate() {
+static void update_scene(Scene *scene) {
+    if (!(scene->flags & kSceneActive)) return;
+    SceneUpdate(scene);
+    SceneUpdateBounds(scene);
+}
+
+// Regions say in each update which scenes they want gone, and which of them an actor needs.
+static void update_scenes() {
+    for (Scene *scene : app->scenes) {
+        scene->flags &= ~kSceneKeep;
+        if (scene->asset) scene->asset->flags &= ~kAssetUnloadCandidate;
+    }
+    ListWalk updates(&app->scenes);
+    while (Scene *scene = updates.next()) update_scene(scene);
+    ListWalk unloads(&app->scenes);
+    while (Scene *scene = unloads.next()) {
+        bool is_unwanted = scene->asset && scene->asset->flags & kAssetUnloadCandidate;
+        if (is_unwanted && !(scene->flags & kSceneKeep)) AppUnloadAssetAsync(scene->asset);
+    }
+}
+
+void AppUpdate(Scene *scene) {
     ProfilerZone zone("AppUpdate");
+    RefHold hold;
+    if (scene) {
+        update_scene(scene);
+    } else {
+        update_scenes();
+    }
     if (app_run.state == kStep) app_run.state = kPause;
     app_raise(kOnUpdate);
 }
 
 void AppDraw() {
     ProfilerZone zone("AppDraw");
+    RefHold hold;
     app_raise(kOnDraw);
+    app_event.camera = nullptr;
+    ListWalk walk(&app->scenes);
+    while (Scene *scene = walk.next()) {
+        if (scene->flags & kSceneVisible) SceneDraw(scene);
+    }
+    RenderPassEnd();
+    app_event.scene = nullptr;
+    app_event.renderlayer = nullptr;
+    app_event.camera = nullptr;
     app_raise(kOnDisplay);
 }
 

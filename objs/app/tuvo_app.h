@@ -8,7 +8,9 @@
 #include "objs/platform/tuvo_platform.h"
 #include "objs/sound/tuvo_sfx.h"
 
+struct AppRequest;
 struct Object;
+struct Scene;
 
 // Where sound is heard from.
 struct AppListener {
@@ -31,7 +33,10 @@ struct _App {
     bool play_fullscreen = false; // likewise
     SfxConfig soundconfig;        // the audio layer takes it over in AppUpdateSoundConfig
     AppListener listener;
-    bool stop_pending = false; // the debugger holds the App: it stops at the next reset
+    List<Scene> scenes;               // see tuvo_scenelist.h
+    bool is_unloading = false;        // all of them: nothing is loaded meanwhile
+    List<AppRequest, uint32_t> queue; // see tuvo_queue.h
+    bool stop_pending = false;        // the debugger holds the App: it stops at the next reset
 };
 
 extern _App *app; // null before AppInit and after AppExit
@@ -60,8 +65,8 @@ void AppStep(); // one frame, then a pause
 // Unloads everything and, with reload, runs the project's ".conf" again.
 void AppReset(bool reload);
 
-void AppTick(float step_delta); // seconds that pass in kStep; otherwise the clock decides
-void AppUpdate();
+void AppTick(float step_delta);         // seconds that pass in kStep; otherwise the clock decides
+void AppUpdate(Scene *scene = nullptr); // null for all
 void AppDraw();
 
 bool AppUpdateSoundConfig(); // false when the audio layer has this configuration already

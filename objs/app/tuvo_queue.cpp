@@ -1,0 +1,159 @@
+// The first request is the one under way. A script that it runs may change the queue, so a request is known
+// by its record, which stays in memory until the step is over.
+#include "objs/app/tuvo_queue.h"
+
+#include "objs/app/tuvo_app.h"
+#include "objs/app/tuvo_scenelist.h"
+#include "objs/lib/tuvo_lib.h"
+
+#include <utility>
+
+// ---- Requests
+
+static AppRequest *find(const Asset *asset, bool unload) {
+    for (AppRequest *request : app->queue) {
+        if (request->asset == asset && request->unload == unload && !request->is_additive) return request;
+    }
+    return nullptr;
+}
+
+static bool add(const AppRequest &request) {
+    return !app->is_unloading && ListAdd(&app->queue, new AppRequest(request));
+}
+
+// False when a script has done so already.
+static bool take_out(AppRequest *request) {
+    if (!ListRemove(&app->queue, request)) return false;
+    RefRetire(request, [](void *retired) { delete static_cast<AppRequest *>(retired); });
+    return true;
+}
+
+static Scene *get_scene(const Asset *asset) {
+    return asset && asset->type == AssetType::kScene ? static_cast<Scene *>(asset->object) : nullptr;
+}
+
+static bool is_under_way(const AppRequest *request) { return request == app->queue[0]; }
+
+static void cancel(AppRequest *request) {
+    RefHold hold;
+    bool is_loading = is_under_way(request) && !request->unload;
+    take_out(request);
+    if (is_loading) LibASyncCancel();
+    Scene *kept = request->unload ? get_scene(request->asset) : nullptr;
+    if (kept) kept->flags &= ~kSceneSlowPurge;
+}
+
+bool AppLoadAssetAsync(Asset *asset) {
+    if (!asset || asset->object) return false;
+    AppRequest request;
+    request.asset = asset;
+    return find(asset, false) || add(request);
+}
+
+bool AppAddToSceneAsync(Asset *asset, Scene *target) {
+    AppRequest request;
+    request.asset = asset;
+    request.target = target;
+    request.is_additive = true;
+    return add(request);
+}
+
+bool AppUnloadAssetAsync(Asset *asset) {
+    if (!asset || !asset->object) return false;
+    if (AppRequest *load = find(asset, false)) {
+        bool has_begun = is_under_way(load);
+        cancel(load);
+        if (!has_begun) return false;
+        if (!asset->object) return true; // that was all there was of it
+    }
+    AppRequest request;
+    request.asset = asset;
+    request.unload = true;
+    if (find(asset, true)) return true;
+    if (!add(request)) return false;
+    if (Scene *scene = get_scene(asset)) {
+        scene->flags |= kSceneSlowPurge;
+        app_remove_scene(scene);
+    }
+    return true;
+}
+
+void AppForgetRequests(const Asset *asset) {
+    for (bool unload : {false, true}) {
+        if (AppRequest *request = find(asset, unload)) cancel(request);
+    }
+}
+
+void AppClearRequests(uint32_t tag, bool unloads) {
+    ListWalk walk(&app->queue);
+    while (AppRequest *request = walk.next()) {
+        if (request->tag == tag && request->unload == unloads) cancel(request);
+    }
+}
+
+void AppClearQueue() {
+    while (app->queue.count) cancel(app->queue[app->queue.count - 1]);
+    ListClear(&app->queue);
+}
+
+// ---- The work
+
+enum class Progress { kDone, kGoesOn, kRefused };
+
+// Content that has lost the scene which it builds in would fail at its next line.
+static Progress add_to_scene(AppRequest *request) {
+    Scene *target = request->target;
+    if (!target || target->end != Scene::kNone) {
+        LibASyncCancel();
+        return Progress::kDone;
+    }
+    if (!request->has_joined) scene_additive_target = target;
+    bool goes_on = LibASync(*request);
+    request->has_joined = !scene_additive_target;
+    scene_additive_target = nullptr;
+    return goes_on ? Progress::kGoesOn : Progress::kDone;
+}
+
+static Progress load(AppRequest *request) {
+    if (request->is_additive) return add_to_scene(request);
+    return LibASync(*request) ? Progress::kGoesOn : Progress::kDone;
+}
+
+static Progress unload(const AppRequest &request) {
+    Asset *asset = request.asset;
+    if (!asset || !asset->object) return Progress::kDone;
+    Scene *scene = get_scene(asset);
+    if (scene && (asset->links || asset->flags & kAssetLoading)) return Progress::kRefused;
+    lib_free_asset_object(asset);
+    return scene && scene == asset->object ? Progress::kGoesOn : Progress::kDone;
+}
+
+static void finish(const AppRequest &request) {
+    if (!request.unload && !request.is_additive) AppAddScene(get_scene(request.asset));
+}
+
+static bool has_time() { return utils_milliseconds() - app_run.stats.last_sync < lib->async_time; }
+
+static void work_on(AppRequest *request) {
+    RefHold hold;
+    switch (request->unload ? unload(*request) : load(request)) {
+    case Progress::kGoesOn:
+        break;
+    case Progress::kRefused:
+        request->refused = app_run.stats.frame;
+        ListMove(&app->queue, request, app->queue.count - 1);
+        break;
+    case Progress::kDone:
+        if (take_out(request)) finish(*request);
+        break;
+    }
+}
+
+void AppWorkOnQueue() {
+    static bool is_at_work; // a script that it runs may ask for a tick
+    if (std::exchange(is_at_work, true)) return;
+    while (app->queue.count && app->queue[0]->refused != app_run.stats.frame && has_time()) {
+        work_on(app->queue[0]);
+    }
+    is_at_work = false;
+}

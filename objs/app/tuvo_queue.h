@@ -1,0 +1,27 @@
+// Assets that load and unload while frames go on, one after another within the time that the library grants
+// each frame.
+#pragma once
+
+#include "objs/lib/tuvo_loader.h"
+
+struct Scene;
+
+struct AppRequest : AsyncRequest {
+    RefOf<Scene> target;      // what a scene's content is added to
+    bool is_additive = false; // the target may be gone
+    bool has_joined = false;  // the text builds in the target already
+    uint32_t refused = 0;     // the frame in which the scene was last found in use
+};
+
+// False when there is nothing to do: the asset is loaded, or isn't, or a load that hasn't begun is called
+// off.
+bool AppLoadAssetAsync(Asset *asset);
+bool AppUnloadAssetAsync(Asset *asset); // a scene leaves the App's list at once
+bool AppAddToSceneAsync(Asset *asset, Scene *target);
+
+// What is called off half done is undone, but for scenes that are being freed: their rest stays loaded.
+void AppForgetRequests(const Asset *asset);
+void AppClearRequests(uint32_t tag, bool unloads);
+void AppClearQueue();
+
+void AppWorkOnQueue(); // once a frame

@@ -1,0 +1,130 @@
+#include "objs/app/tuvo_scenelist.h"
+
+#include "objs/app/tuvo_app.h"
+#include "objs/app/tuvo_log.h"
+#include "objs/app/tuvo_profiler.h"
+#include "objs/app/tuvo_queue.h"
+#include "objs/lib/tuvo_lib.h"
+#include "objs/lvm/tuvo_script.h"
+
+#include <utility>
+
+static Asset *find_asset(const char *name) { return LibFindAsset(name, AssetType::kScene); }
+
+static Scene *get_loaded(const Asset *asset) { return static_cast<Scene *>(asset->object); }
+
+static Scene *find_listed(const Asset *asset) {
+    for (Scene *scene : app->scenes) {
+        if (asset && scene->asset == asset) return scene;
+    }
+    return nullptr;
+}
+
+static void raise_event(Scene *scene, int event) {
+    EventRaise raise{&app->handler, event, kThisScene};
+    if (!raise) return;
+    app_event.scene = scene;
+    raise.dispatch();
+    app_event.scene = nullptr;
+}
+
+// ---- Loading
+
+static bool load(Asset *asset, bool asynchronous) {
+    ProfilerZone zone("AppLoadScene");
+    if (!asset || find_listed(asset) || app->is_unloading) return false;
+    if (Scene *scene = get_loaded(asset); scene && scene->end != Scene::kNone) {
+        AppForgetRequests(asset); // the rest of it goes at once
+        SceneFree(scene);
+    }
+    if (asynchronous && !asset->object) return AppLoadAssetAsync(asset);
+    lib_load_asset(asset);
+    lib_touch(asset);
+    if (asset->flags & kAssetLoading) return false; // its own text asks for it
+    AppAddScene(get_loaded(asset));
+    return find_listed(asset);
+}
+
+bool AppAddScene(Scene *scene) {
+    ProfilerZone zone("AppAddScene");
+    if (!scene || scene->end != Scene::kNone || ListIndex(app->scenes, scene) >= 0) return false;
+    if (!ListAdd(&app->scenes, scene)) {
+        LogPrint("A scene isn't shown, for %d are shown already. Unload one first.\n", app->scenes.count);
+        return false;
+    }
+    RefHold hold;
+    if (scene->asset) {
+        ++scene->asset->links;
+        AppForgetRequests(scene->asset);
+    }
+    raise_event(scene, kOnLoad);
+    ListWalk walk(&scene->subscenes); // none are left once a script has unloaded the scene
+    while (SubScene *slot = walk.next()) load(slot->asset, false);
+    return true;
+}
+
+bool AppLoadScene(const char *name, bool asynchronous) { return load(find_asset(name), asynchronous); }
+
+bool AppLoadSceneAdditive(const char *name, Scene *target, bool asynchronous) {
+    ProfilerZone zone("AppLoadSceneAdditive");
+    Asset *asset = find_asset(name);
+    bool is_loaded = asset && (asset->object || asset->flags & kAssetLoading); // its text won't run again
+    if (!asset || !target || is_loaded || target->asset == asset) return false;
+    if (asynchronous) return AppAddToSceneAsync(asset, target);
+    scene_additive_target = target;
+    lib_load_asset(asset);
+    scene_additive_target = nullptr;
+    return true;
+}
+
+// ---- The list
+
+Scene *AppGetScene(const char *name) {
+    Scene *scene = find_listed(find_asset(name));
+    if (scene) lib_touch(scene->asset);
+    return scene;
+}
+
+Scene *AppGetSceneAt(uint8_t index) { return index < app->scenes.count ? app->scenes[index] : nullptr; }
+
+int AppGetSceneIndex(const char *name) { return int(ListIndex(app->scenes, find_listed(find_asset(name)))); }
+
+bool AppSetSceneIndex(const char *name, uint8_t index) {
+    return ListMove(&app->scenes, AppGetScene(name), index);
+}
+
+// ---- Unloading
+
+bool app_remove_scene(Scene *scene) {
+    if (!ListRemove(&app->scenes, scene)) return false;
+    if (scene->asset) --scene->asset->links;
+    raise_event(scene, kOnUnload);
+    return true;
+}
+
+static bool unload(Scene *scene) {
+    ProfilerZone zone("AppUnloadScene");
+    RefHold hold;
+    if (!app_remove_scene(scene)) return false;
+    SceneFree(scene);
+    return true;
+}
+
+SceneLoader app_scene_loader = {[](Asset *asset) { load(asset, false); },
+                                [](Scene *scene) { unload(scene); }};
+
+bool AppUnloadScene(const char *name) { return unload(find_listed(find_asset(name))); }
+
+// A script that answers the end of a scene with a new one would keep the App from ending.
+void AppUnloadAll() {
+    ProfilerZone zone("AppUnloadAll");
+    bool outer = std::exchange(app->is_unloading, true);
+    while (app->scenes.count) unload(app->scenes[0]);
+    ListClear(&app->scenes);
+    AppClearQueue();
+    for (LvmThread *thread : app->handler.lvmthreads) {
+        if (thread->enabled && thread->script) ++thread->script->revision; // it starts anew
+    }
+    LibUnloadAll();
+    app->is_unloading = outer;
+}

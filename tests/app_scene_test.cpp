@@ -1,0 +1,270 @@
+#include "objs/app/tuvo_queue.h"
+#include "objs/app/tuvo_scenelist.h"
+#include "objs/lib/tuvo_lib.h"
+#include "tests/app_fixture.h"
+#include "tests/folder.h"
+
+#include <functional>
+
+// A project with the scenes "a" to "d" and "01_menu". Notes which come (+) and go (-).
+struct AppSceneTest : TestFolder, AppTest {
+    AppSceneTest() {
+        take_heard();
+        write(".conf", "x=1");
+        for (std::string name : {"a@11", "b@12", "c@13", "d@14", "01_menu@15"}) {
+            std::string text = "scn=Scene.New('" + name.substr(0, name.find('@')) + "') scn.active=true ";
+            write(name + ".scn", text);
+        }
+        write("big@16.scn", "scn=Scene.New('big') for i=1,9 do scn:AddEmpty('object') end");
+        LibOpen(".", 0);
+        lib->async_time = 1'000'000; // on a busy machine too
+        for (int event : {kOnLoad, kOnUnload})
+            ListAdd(&app->handler.callbacks, new EventCallback{event, hear});
+    }
+    ~AppSceneTest() override { react = nullptr; }
+
+    static void hear() {
+        std::string event = app_event.type == kOnLoad ? "+" : "-";
+        if (app_event.scene->asset) event += app_event.scene->asset->name;
+        heard += event + ' ';
+        if (react) react(event);
+    }
+    static std::string take_heard() { return std::exchange(heard, ""); }
+
+    static std::string list() {
+        std::string names;
+        for (const Scene *scene : app->scenes) names += scene->asset->name;
+        return names;
+    }
+    static Asset *entry(const char *name) { return LibFindAsset(name, AssetType::kScene); }
+
+    static void frames(int count = 3) {
+        while (count--) {
+            app_run.stats.last_sync = utils_milliseconds(); // the time may have run out
+            AppTick(0);
+            AppUpdate();
+        }
+    }
+    static void out_of_time() { app_run.stats.last_sync -= lib->async_time; }
+
+    static inline std::string heard;
+    static inline std::function<void(const std::string &event)> react;
+};
+
+TEST_F(AppSceneTest, ScriptsKeepTheList) {
+    const std::pair<const char *, const char *> cases[] = {
+        {"App:LoadScene('a',false)", "true"},
+        {"App:LoadScene('a',false)", "false"},
+        {"App:LoadScene('a',true)", "false"},
+        {"App:LoadScene('missing',false)", "false"},
+        {"App:LoadScene(nil,true)", "false"},
+        {"App:LoadScene(12,false) and App:LoadScene('c',false)", "true"},
+        {"App.scene_count", "3"},
+        {"App:SetSceneIndex('a',2)", "true"},
+        {"App:GetSceneAt(0).asset.name..App:GetSceneAt(1).asset.name..App:GetSceneAt(2).asset.name", "bca"},
+        {"App:SetSceneIndex('a',0)", "true"},
+        {"App:SetSceneIndex('a',0) or App:SetSceneIndex('a',3) or App:SetSceneIndex('d',0)", "false"},
+        {"App:GetSceneIndex('c')..App:GetSceneIndex('d')", "2-1"},
+        {"App:GetSceneAt(255)", "nil"},
+        {"App:GetScene('d')", "nil"},
+        {"userdata_equals(App:GetScene('12'),Lib:GetScene('b'))", "true"},
+        {"scene=App:GetScene('b') return App:UnloadScene('b')", "true"},
+        {"App:UnloadScene('b')", "false"},
+        {"userdata_type(scene)", "nil"},
+    };
+    for (auto [code, result] : cases) EXPECT_EQ(run(code), result) << code;
+    EXPECT_EQ(take_heard(), "+a +b +c -b ");
+    EXPECT_EQ(list(), "ac");
+}
+
+TEST_F(AppSceneTest, LinkedScenesFollowOnce) {
+    write("a@11.scn", "scn=Scene.New('a') scn:AddSubScene() scn:SetSubScene(0,Lib:GetAsset('b',-1),false)");
+    write("b@12.scn", "scn=Scene.New('b') for i=0,1 do scn:AddSubScene() "
+                      "scn:SetSubScene(i,Lib:GetAsset(i==0 and 'a' or 'c',-1),false) end");
+    AppLoadScene("a", false);
+    EXPECT_EQ(take_heard(), "+a +b +c ");
+    AppUnloadScene("a");
+    EXPECT_EQ(take_heard(), "-a -b -c ");
+
+    react = [](const std::string &event) {
+        if (event == "+a") AppUnloadScene("a");
+    };
+    EXPECT_FALSE(AppLoadScene("a", false));
+    EXPECT_EQ(list(), "");
+}
+
+TEST_F(AppSceneTest, AllGoWhateverTheyAreCalled) {
+    react = [](const std::string &event) {
+        if (event == "-a") AppLoadScene("b", false);
+        if (event == "-01_menu") AppLoadScene("a", true);
+    };
+    for (const char *name : {"15", "a", "c"}) AppLoadScene(name, false);
+    AppLoadScene("d", true);
+    AppUnloadAll();
+    frames();
+    EXPECT_EQ(take_heard(), "+01_menu +a +c -01_menu -a -c ");
+    EXPECT_EQ(app->scenes.count + app->queue.count, 0u);
+    EXPECT_EQ(entry("a")->object, nullptr);
+}
+
+TEST_F(AppSceneTest, AFullListTakesNoMore) {
+    for (int i = 0; i < 255; ++i) EXPECT_TRUE(AppAddScene(SceneNew(nullptr)));
+    EXPECT_FALSE(AppLoadScene("a", false));
+    EXPECT_EQ(app->scenes.count, 255);
+    AppUnloadAll();
+    EXPECT_EQ(app->scenes.count, 0);
+}
+
+TEST_F(AppSceneTest, AQueuedSceneComesOnce) {
+    EXPECT_TRUE(AppLoadScene("a", true));
+    EXPECT_TRUE(AppLoadScene("a", true));
+    EXPECT_EQ(app->queue.count, 1u);
+    EXPECT_EQ(list(), "");
+    frames();
+    EXPECT_EQ(list(), "a");
+
+    AppLoadScene("b", true);
+    EXPECT_TRUE(AppLoadScene("b", false));
+    AppUnloadScene("b");
+    frames();
+    EXPECT_EQ(take_heard(), "+a +b -b ");
+
+    LibGetScene("c"); // loaded, but by nobody who shows it
+    EXPECT_TRUE(AppLoadScene("c", true));
+    EXPECT_EQ(list(), "ac");
+}
+
+TEST_F(AppSceneTest, AQueuedUnloadIsCalledOffByLoadingAgain) {
+    AppLoadScene("a", false);
+    EXPECT_TRUE(AppUnloadAssetAsync(entry("a")));
+    EXPECT_TRUE(AppUnloadAssetAsync(entry("a")));
+    EXPECT_EQ(take_heard(), "+a -a ");
+    EXPECT_TRUE(AppLoadScene("a", true));
+    frames();
+    EXPECT_EQ(list(), "a");
+
+    react = [](const std::string &event) {
+        if (event == "-a") AppLoadScene("a", false);
+    };
+    AppUnloadAssetAsync(entry("a"));
+    react = nullptr;
+    frames();
+    EXPECT_EQ(list(), "a");
+}
+
+TEST_F(AppSceneTest, AnUnloadWaitsForWhatIsInUseAndLetsOthersPass) {
+    for (const char *name : {"a", "b"}) AppLoadScene(name, false);
+    ++entry("a")->links;
+    for (const char *name : {"a", "b"}) AppUnloadAssetAsync(entry(name));
+    frames();
+    EXPECT_NE(entry("a")->object, nullptr);
+    EXPECT_EQ(entry("b")->object, nullptr);
+    --entry("a")->links;
+    frames();
+    EXPECT_EQ(entry("a")->object, nullptr);
+    EXPECT_EQ(app->queue.count, 0u);
+}
+
+TEST_F(AppSceneTest, ABigSceneGoesInParts) {
+    AppLoadScene("big", false);
+    Scene *scene = AppGetScene("big");
+    for (Object *object : scene->objects) {
+        ListAdd(&object->handler.callbacks, new EventCallback{kOnDestroy, out_of_time});
+    }
+    AppLoadScene("a", true);
+    AppUnloadAssetAsync(scene->asset);
+    AppLoadScene("b", true);
+    frames(3);
+    EXPECT_EQ(scene->objects.count, 6u);
+    EXPECT_EQ(list(), "a");
+
+    EXPECT_TRUE(AppLoadScene("big", true)); // anew: the rest of the old one goes at once
+    frames();
+    EXPECT_EQ(list(), "abbig");
+    EXPECT_EQ(AppGetScene("big")->objects.count, 9u);
+}
+
+TEST_F(AppSceneTest, AdditiveContentJoinsItsTargetAndNothingElse) {
+    write("part@17.scn", "scn=Scene.New('part') for i=1,9 do scn:AddEmpty('part') end");
+    LibClose();
+    LibOpen(".", 0);
+    for (const char *name : {"a", "b"}) AppLoadScene(name, false);
+    Scene *a = AppGetScene("a"), *b = AppGetScene("b");
+    EXPECT_FALSE(AppLoadSceneAdditive("a", a, false));
+    EXPECT_FALSE(AppLoadSceneAdditive("b", a, false));
+    EXPECT_FALSE(AppLoadSceneAdditive("missing", a, false));
+    EXPECT_FALSE(AppLoadSceneAdditive("part", nullptr, false));
+    EXPECT_TRUE(AppLoadSceneAdditive("part", a, false));
+    EXPECT_EQ(a->objects.count, 9u);
+
+    EXPECT_TRUE(AppLoadSceneAdditive("part", b, true));
+    EXPECT_TRUE(AppLoadScene("c", false));
+    EXPECT_EQ(AppGetScene("c")->asset, entry("c"));
+    frames();
+    EXPECT_EQ(b->objects.count, 9u);
+
+    AppLoadSceneAdditive("part", b, true);
+    AppUnloadScene("b");
+    frames();
+    EXPECT_EQ(list(), "ac");
+    EXPECT_EQ(entry("part")->object, nullptr);
+    EXPECT_TRUE(AppLoadScene("part", false));
+}
+
+TEST_F(AppSceneTest, ScriptsClearTheQueue) {
+    write("a@11.scn", "scn=Scene.New('a') App:ClearLoadAsync(1953718574)");
+    AppLoadScene("a", true);
+    AppLoadScene("b", true);
+    frames();
+    EXPECT_EQ(app->queue.count, 0u);
+    EXPECT_EQ(list(), "");
+    EXPECT_FALSE(entry("a")->flags & kAssetLoading);
+
+    const std::pair<const char *, const char *> cases[] = {
+        {"App:LoadScene('c',true) App:ClearUnloadAsync(1953718574) return App:LoadScene('c',true)", "true"},
+        {"select('#',App:UnloadAssetAsync(nil))", "0"},
+    };
+    for (auto [code, result] : cases) EXPECT_EQ(run(code), result) << code;
+    EXPECT_EQ(app->queue.count, 1u);
+}
+
+TEST_F(AppSceneTest, ALoadingSceneMayAskForATick) {
+    write("a@11.scn", "scn=Scene.New('a') App:Sync(0) for i=1,1e5 do end scn:AddEmpty('object')");
+    AppLoadScene("a", true);
+    frames();
+    EXPECT_EQ(AppGetScene("a")->objects.count, 1u);
+}
+
+TEST_F(AppSceneTest, RegionsUnloadWhatNobodyNeeds) {
+    for (const char *name : {"a", "b", "c", "d"}) AppLoadScene(name, false);
+    static const auto ask = [] {
+        for (Scene *scene : app->scenes) scene->asset->flags |= kAssetUnloadCandidate;
+        AppGetScene("c")->flags |= kSceneKeep;
+    };
+    ListAdd(&AppGetScene("c")->handler.callbacks, new EventCallback{kOnUpdate, ask});
+    frames();
+    EXPECT_EQ(list(), "c");
+}
+
+TEST_F(AppSceneTest, ScriptsEndTheirSceneOrAllOfThemInItsOwnEvent) {
+    static void (*act)();
+    static int updates;
+    for (void (*action)() :
+         {+[] { AppUnloadScene("a"); }, +[] { AppUnloadAll(); }, +[] { AppReset(true); }}) {
+        act = action;
+        updates = 0;
+        for (const char *name : {"a", "b"}) {
+            AppLoadScene(name, false);
+            ListAdd(&AppGetScene(name)->handler.callbacks, new EventCallback{kOnUpdate, [] {
+                                                                                 ++updates;
+                                                                                 act();
+                                                                             }});
+        }
+        AppPlay();
+        frames(1);
+        EXPECT_EQ(AppGetScene("a"), nullptr);
+        EXPECT_EQ(entry("a")->object, nullptr);
+        EXPECT_EQ(updates, app->scenes.count + 1);
+        AppUnloadAll();
+    }
+}
