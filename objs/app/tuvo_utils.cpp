@@ -355,10 +355,10 @@ bool utils_match_any(const char *pattern, const char *text) {
     return false;
 }
 
-template <class Unit> static uint32_t wall_clock() {
+template <class Unit> static uint32_t steady_time() {
     return uint32_t(
-        std::chrono::duration_cast<Unit>(std::chrono::system_clock::now().time_since_epoch()).count());
+        std::chrono::duration_cast<Unit>(std::chrono::steady_clock::now().time_since_epoch()).count());
 }
 
-uint32_t utils_milliseconds() { return wall_clock<std::chrono::milliseconds>(); }
-uint32_t utils_microseconds() { return wall_clock<std::chrono::microseconds>(); }
+uint32_t utils_milliseconds() { return steady_time<std::chrono::milliseconds>(); }
+uint32_t utils_microseconds() { return steady_time<std::chrono::microseconds>(); }

@@ -92,7 +92,7 @@ uint32_t UtilsCrc32(std::string_view text); // the one of IEEE 802.3
 std::string utils_escape_bytes(std::string_view data);
 bool utils_match_any(const char *pattern, const char *text); // alternatives are separated by '|'
 
-// Wall clocks that wrap; only differences count.
+// Clocks that wrap; only differences count. They go on evenly when the system's time is set.
 uint32_t utils_milliseconds();
 uint32_t utils_microseconds();
 
