@@ -16,7 +16,7 @@
 
 struct Crate {
     Asset *asset = nullptr;
-    Crate *held = nullptr;
+    AssetUse<Crate> held;
     std::string label, content;
 };
 
@@ -32,7 +32,6 @@ inline Crate *CrateNew(const char *name, AssetType type) {
 
 inline void CrateFree(Crate *crate) {
     if (!AssetRelease(crate)) return;
-    AssetHold(&crate->held, static_cast<Crate *>(nullptr));
     crates.erase(crate);
     delete crate;
 }
@@ -66,7 +65,7 @@ inline const ScriptMember kCrateFunctions[] = {
            }),
     method("Hold",
            [](Crate *crate, Crate *held) {
-               if (crate) AssetHold(&crate->held, held);
+               if (crate) crate->held = held;
            }),
 };
 inline const ScriptClass kCrateClasses[] = {script_class<Crate>("Crate")};
@@ -91,7 +90,7 @@ struct LibTest : testing::Test, TestFolder {
         LvmExit();
         LogFree();
         asset_kinds[AssetKindIndex(kCrate)] = kind;
-        for (Crate *crate : crates) AssetHold(&crate->held, static_cast<Crate *>(nullptr));
+        for (Crate *crate : crates) crate->held = nullptr;
         while (!crates.empty()) CrateFree(*crates.begin()); // those that no entry led to
     }
 

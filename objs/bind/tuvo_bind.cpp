@@ -6,57 +6,14 @@
 // metamethods.
 #include "objs/bind/tuvo_bind.h"
 
+#include "objs/bind/tuvo_refuse.h"
+
 #include <cstring>
 #include <deque>
 #include <new>
 #include <stdexcept>
 
 ScriptLastMember lvm_last_member;
-
-static ScriptValue *push_value(lua_State *L, const ScriptType *type, ScriptValue::Holder holder,
-                               size_t copy_size) {
-    auto *value = static_cast<ScriptValue *>(lua_newuserdata(L, sizeof(ScriptValue) + copy_size));
-    value->mark = script_value_mark(value);
-    value->type = type;
-    value->holder = holder;
-    if (type->metatable != LUA_NOREF) {
-        lua_rawgeti(L, LUA_REGISTRYINDEX, type->metatable);
-        lua_setmetatable(L, -2);
-    }
-    return value;
-}
-
-void script_push_record(lua_State *L, const ScriptType *type, const void *record) {
-    if (!record) {
-        lua_pushnil(L);
-        return;
-    }
-    push_value(L, type, ScriptValue::kEngine, 0)->ref = RefTo(record);
-}
-
-void script_push_static(lua_State *L, const ScriptType *type, const void *record) {
-    push_value(L, type, ScriptValue::kStatic, 0)->address = const_cast<void *>(record);
-}
-
-void *script_push_copy(lua_State *L, const ScriptType *type, size_t size) {
-    ScriptValue *value = push_value(L, type, ScriptValue::kCopy, size);
-    return value->address = value + 1;
-}
-
-void script_push_view(lua_State *L, const ScriptType *type, void *part, int owner_index) {
-    lua_pushvalue(L, owner_index);
-    const auto *owner = static_cast<const ScriptValue *>(lua_touserdata(L, -1));
-    push_value(L, type, ScriptValue::kView, 0)->address = part;
-    if (owner->holder == ScriptValue::kView) {
-        lua_getfenv(L, -2); // already holds the copy that both are parts of
-    } else {
-        lua_createtable(L, 1, 0);
-        lua_pushvalue(L, -3);
-        lua_rawseti(L, -2, 1);
-    }
-    lua_setfenv(L, -2);
-    lua_remove(L, -2);
-}
 
 void script_push_part(const ScriptAccessCall &call, void *part) {
     if (call.row->place || call.owner->holder == ScriptValue::kStatic) {
@@ -74,191 +31,6 @@ void ScriptAccessCall::remember(void *address, int32_t type) const {
     lvm_last_member = {address, type, in_engine && row->access == kReadWrite};
 }
 
-static int line_at(lua_State *L, int level) {
-    lua_Debug record;
-    if (!lua_getstack(L, level, &record)) return -1;
-    lua_getinfo(L, "l", &record);
-    return record.currentline;
-}
-
-// The calling script's line. Between it and the wrapper may stand one native function, such as pcall.
-static int caller_line(lua_State *L) {
-    int line = line_at(L, 1);
-    return line == -1 ? line_at(L, 2) : line;
-}
-
-static void push_type_name(lua_State *L, int index) {
-    if (lua_type(L, index) != LUA_TUSERDATA) {
-        lua_pushstring(L, luaL_typename(L, index));
-        return;
-    }
-    const ScriptValue *value = ScriptGetValue(L, index);
-    if (value && !ScriptAddress(value)) {
-        lua_pushliteral(L, "nil");
-    } else if (value && value->type->name) {
-        const ScriptType *type = value->type;
-        while (type->passes_as) type = type->passes_as;
-        lua_pushfstring(L, "%s *", type->name);
-    } else {
-        lua_pushliteral(L, "userdata (unknown type)");
-    }
-}
-
-static std::string name_in_errors(const ScriptMethod *method) {
-    if (method->row->display) return method->row->display;
-    return std::string(method->scope) + (method->owner ? "::" : "") + method->row->name;
-}
-
-// The name that a value of a wrong class is refused under.
-static std::string wrapper_name(const ScriptMethod *method) {
-    if (!method->owner) return method->row->name;
-    const char *use = method->use == ScriptMethod::kGet   ? "_get"
-                      : method->use == ScriptMethod::kSet ? "_set"
-                                                          : "";
-    return std::string(method->scope) + "_" + method->row->name + use;
-}
-
-struct ExpectedArgument {
-    ScriptArgument argument;
-    std::string text;
-};
-
-static ScriptArgument receiver_of(const ScriptClass &owner) {
-    return {ScriptArgument::kRecord, " *", owner.type};
-}
-
-// All arguments as a script counts them, the value that a member belongs to first.
-static std::vector<ExpectedArgument> expected_arguments(const ScriptMethod *method) {
-    std::vector<ExpectedArgument> list;
-    const ScriptMember &row = *method->row;
-    if (method->use != ScriptMethod::kCall || method->skipped)
-        list.push_back({receiver_of(*method->owner), ""});
-    if (method->use != ScriptMethod::kGet) {
-        for (const ScriptArgument &argument : row.arguments) list.push_back({argument, ""});
-    }
-    if (method->use == ScriptMethod::kCall && method->owner) list[0].argument = receiver_of(*method->owner);
-
-    bool is_const =
-        method->owner && method->owner->options & kConstArguments && method->use == ScriptMethod::kCall;
-    for (ExpectedArgument &expected : list) {
-        const ScriptArgument &argument = expected.argument;
-        const char *name = argument.type && argument.type->name ? argument.type->name : "void";
-        switch (argument.kind) {
-        case ScriptArgument::kRecord:
-            expected.text = std::string(name) + argument.text;
-            break;
-        case ScriptArgument::kCopy:
-            expected.text = std::string(name) + (method->use == ScriptMethod::kCall ? " const" : "");
-            break;
-        case ScriptArgument::kText:
-            expected.text = argument.text;
-            break;
-        default:
-            expected.text = std::string(argument.text) + (is_const ? " const" : "");
-        }
-    }
-
-    // The row's own texts stand for what follows the record.
-    size_t at = method->owner ? 1 : 0;
-    for (const char *text = row.expected; text && at < list.size(); ++at) {
-        const char *end = strchr(text, ',');
-        if (*text && end != text) list[at].text = end ? std::string(text, end) : text;
-        text = end ? end + 1 : nullptr;
-    }
-    return list;
-}
-
-static bool is_kind(lua_State *L, int index, ScriptArgument::Kind kind) {
-    const ScriptValue *value;
-    switch (kind) {
-    case ScriptArgument::kNumber:
-    case ScriptArgument::kUnsigned:
-        return lua_isnumber(L, index);
-    case ScriptArgument::kFlag:
-        return lua_isboolean(L, index) || lua_isnumber(L, index);
-    case ScriptArgument::kText:
-        return lua_isnil(L, index) || lua_isstring(L, index);
-    case ScriptArgument::kTable:
-        return lua_istable(L, index);
-    case ScriptArgument::kRecord:
-        if (lua_isnil(L, index)) return true;
-        [[fallthrough]];
-    case ScriptArgument::kCopy:
-        value = ScriptGetValue(L, index);
-        return value && ScriptAddress(value);
-    }
-    return false;
-}
-
-static bool is_type(lua_State *L, int index, const ScriptArgument &argument) {
-    if (!argument.type || lua_isnil(L, index)) return true;
-    return ScriptTypeIs(ScriptGetValue(L, index)->type, argument.type);
-}
-
-[[noreturn]] static void refuse_value(lua_State *L, const std::string &name, int argument, int value_index,
-                                      const char *expected) {
-    int line = caller_line(L);
-    push_type_name(L, value_index);
-    lua_pushfstring(L, "%d: Error in %s (arg %d), expected '%s' got '%s'", line, name.c_str(), argument,
-                    expected, lua_tostring(L, -1));
-    lua_error(L);
-    __builtin_unreachable();
-}
-
-[[noreturn]] static void refuse_type(lua_State *L, const std::string &name, int index, const char *expected) {
-    refuse_value(L, name, index, index, expected);
-}
-
-// Lua's position prefix is empty where a native function called, which for members is the metamethod.
-[[noreturn]] static void raise_at(lua_State *L, bool with_position, const char *message) {
-    if (with_position) {
-        luaL_where(L, 1);
-        lua_pushstring(L, message);
-        lua_concat(L, 2);
-    } else {
-        lua_pushstring(L, message);
-    }
-    lua_error(L);
-    __builtin_unreachable();
-}
-
-// Lua errors are C++ exceptions here, so the strings on the way are freed.
-[[noreturn]] static void refuse(lua_State *L, const ScriptMethod *method, bool by_metamethod) {
-    std::vector<ExpectedArgument> expected = expected_arguments(method);
-    int count = int(expected.size()), given = lua_gettop(L);
-    if (given != count) {
-        luaL_where(L, 1);
-        lua_pushfstring(L, "%d: Error in %s expected %d..%d args, got %d", line_at(L, 1),
-                        name_in_errors(method).c_str(), count, count, given);
-        lua_concat(L, 2);
-        lua_error(L);
-    }
-    for (int i = 0; i < count; ++i) {
-        if (!is_kind(L, i + 1, expected[i].argument.kind)) {
-            refuse_type(L, name_in_errors(method), i + 1, expected[i].text.c_str());
-        }
-    }
-    for (int i = 0; i < count; ++i) {
-        if (!is_type(L, i + 1, expected[i].argument)) {
-            std::string type =
-                std::string(expected[i].argument.type->name ? expected[i].argument.type->name : "void") +
-                " *";
-            refuse_type(L, wrapper_name(method), i + 1, type.c_str());
-        }
-    }
-    for (int i = 0; i < count; ++i) {
-        if (expected[i].argument.kind == ScriptArgument::kUnsigned && !(lua_tonumber(L, i + 1) >= 0)) {
-            raise_at(L, !by_metamethod, "number must not be negative");
-        }
-    }
-    // What is left is nil where a record is needed.
-    int missing = 1;
-    while (missing < count && !lua_isnil(L, missing)) ++missing;
-    refuse_type(L, name_in_errors(method), missing, expected[missing - 1].text.c_str());
-}
-
-void script_refuse(lua_State *L, const ScriptMethod *method) { refuse(L, method, false); }
-
 void ScriptRaise(const char *message) { throw std::runtime_error(message); }
 
 // Only here is it known which Lua state called.
@@ -266,13 +38,8 @@ template <lua_CFunction function> static int raising(lua_State *L) {
     try {
         return function(L);
     } catch (const std::exception &error) {
-        raise_at(L, true, error.what());
+        script_raise_at(L, true, error.what());
     }
-}
-
-void script_refuse_item(lua_State *L, const ScriptArgument &expected) {
-    if (!expected.type) raise_at(L, true, "Invalid source array value.");
-    refuse_value(L, "table", 1, lua_gettop(L), (std::string(expected.type->name) + " *").c_str());
 }
 
 bool script_receiver_fits(lua_State *L, const ScriptMethod *method) {
@@ -282,33 +49,12 @@ bool script_receiver_fits(lua_State *L, const ScriptMethod *method) {
     return value ? ScriptAddress(value) && ScriptTypeIs(value->type, method->owner->type) : lua_isnil(L, 1);
 }
 
-static bool fits(lua_State *L, const ScriptMethod *method) {
-    std::vector<ExpectedArgument> expected = expected_arguments(method);
-    if (lua_gettop(L) != int(expected.size())) return false;
-    for (size_t i = 0; i < expected.size(); ++i) {
-        if (!is_kind(L, int(i + 1), expected[i].argument.kind) ||
-            !is_type(L, int(i + 1), expected[i].argument))
-            return false;
-    }
-    return true;
-}
-
 // Tries the variants in their order.
 static int call_overloaded(lua_State *L, const ScriptMethod *variants) {
     for (const ScriptMethod *method = variants; method < variants + variants->variants; ++method) {
-        if (fits(L, method)) return method->row->call(L, method);
+        if (script_fits(L, method)) return method->row->call(L, method);
     }
-    std::string message = "Wrong arguments for overloaded function '" + wrapper_name(variants) +
-                          "'\n  Possible C/C++ prototypes are:\n";
-    for (const ScriptMethod *method = variants; method < variants + variants->variants; ++method) {
-        std::vector<ExpectedArgument> expected = expected_arguments(method);
-        message += "    " + name_in_errors(method) + "(";
-        for (size_t i = method->owner ? 1 : 0; i < expected.size(); ++i) {
-            message += expected[i].text + (i + 1 < expected.size() ? "," : "");
-        }
-        message += ")\n";
-    }
-    raise_at(L, true, message.c_str());
+    script_refuse_overloads(L, variants);
 }
 
 static int call_method(lua_State *L) {
@@ -348,11 +94,6 @@ static ScriptMethod field_method(ScriptMethod::Use use, const ScriptClass *owner
     return {use, row, owner, owner->name, 0, 1};
 }
 
-[[noreturn]] static void refuse_write(lua_State *L, bool by_metamethod) {
-    std::string message = std::to_string(line_at(L, by_metamethod ? 1 : 2)) + ": This variable is immutable";
-    raise_at(L, !by_metamethod, message.c_str());
-}
-
 // Fills in whose member is accessed; false when the value at index 1 isn't a living one of the class.
 static bool take_owner(lua_State *L, const ScriptClass *owner, const ScriptMember *row,
                        ScriptAccessCall *call) {
@@ -373,7 +114,7 @@ static int get_field(lua_State *L, const ScriptClass *owner, const ScriptMember 
         if (is_quiet(L, owner)) return 0;
         lua_settop(L, 1);
         ScriptMethod method = field_method(ScriptMethod::kGet, owner, row);
-        refuse(L, &method, by_metamethod);
+        script_refuse(L, &method, by_metamethod);
     }
     if (row->exists && !row->exists(call.record)) return 0;
     row->read(call);
@@ -383,7 +124,7 @@ static int get_field(lua_State *L, const ScriptClass *owner, const ScriptMember 
 // The value stands at value_index.
 static int set_field(lua_State *L, const ScriptClass *owner, const ScriptMember *row, int value_index) {
     bool by_metamethod = value_index == 3;
-    if (row->access == kReadOnly) refuse_write(L, by_metamethod);
+    if (row->access == kReadOnly) script_refuse_write(L, by_metamethod);
     ScriptAccessCall call;
     if (take_owner(L, owner, row, &call)) {
         if ((row->exists && !row->exists(call.record)) || row->write(call, value_index)) return 0;
@@ -392,7 +133,7 @@ static int set_field(lua_State *L, const ScriptClass *owner, const ScriptMember 
     }
     if (by_metamethod) lua_remove(L, 2);
     ScriptMethod method = field_method(ScriptMethod::kSet, owner, row);
-    refuse(L, &method, by_metamethod);
+    script_refuse(L, &method, by_metamethod);
 }
 
 static int class_index(lua_State *L) {
@@ -434,13 +175,13 @@ static int class_disown(lua_State *) { return 0; }
 
 static int call_getter(lua_State *L) {
     auto *method = static_cast<const ScriptMethod *>(lua_touserdata(L, lua_upvalueindex(1)));
-    if (lua_gettop(L) != 1) refuse(L, method, false);
+    if (lua_gettop(L) != 1) script_refuse(L, method);
     return get_field(L, method->owner, method->row, false);
 }
 
 static int call_setter(lua_State *L) {
     auto *method = static_cast<const ScriptMethod *>(lua_touserdata(L, lua_upvalueindex(1)));
-    if (lua_gettop(L) != 2) refuse(L, method, false);
+    if (lua_gettop(L) != 2) script_refuse(L, method);
     return set_field(L, method->owner, method->row, 2);
 }
 
@@ -559,7 +300,7 @@ static int userdata_type(lua_State *L) {
     if (lua_gettop(L) == 0) {
         lua_pushliteral(L, "no value");
     } else {
-        push_type_name(L, 1);
+        script_push_type_name(L, 1);
     }
     return 1;
 }
@@ -574,9 +315,9 @@ static int userdata_equals(lua_State *L) {
 static int get_variable(lua_State *L) {
     auto *variable = static_cast<const ScriptVariable *>(lua_touserdata(L, lua_upvalueindex(1)));
     if (int given = lua_gettop(L)) {
-        std::string message = std::to_string(line_at(L, 1)) + ": Error in " + variable->name +
+        std::string message = std::to_string(script_line_at(L, 1)) + ": Error in " + variable->name +
                               " expected 0..0 args, got " + std::to_string(given);
-        raise_at(L, true, message.c_str());
+        script_raise_at(L, true, message.c_str());
     }
     (variable->is_static ? script_push_static : script_push_record)(L, variable->type, variable->find());
     return 1;
@@ -599,13 +340,13 @@ static int module_index(lua_State *L) {
 static int module_newindex(lua_State *L) {
     lua_pushvalue(L, 2);
     lua_rawget(L, lua_upvalueindex(1));
-    if (!lua_isnil(L, -1)) refuse_write(L, true);
+    if (!lua_isnil(L, -1)) script_refuse_write(L, true);
     lua_settop(L, 3);
     lua_rawset(L, 1);
     return 0;
 }
 
-static int set_immutable(lua_State *L) { refuse_write(L, false); }
+static int set_immutable(lua_State *L) { script_refuse_write(L, false); }
 
 static int ignore(lua_State *) { return 0; }
 

@@ -395,7 +395,7 @@ struct ScriptMethod {
 
 bool script_receiver_fits(lua_State *L, const ScriptMethod *method);
 // Finds the first thing wrong with the arguments, in the fixed order of the checks, and raises its error.
-[[noreturn]] void script_refuse(lua_State *L, const ScriptMethod *method);
+[[noreturn]] void script_refuse(lua_State *L, const ScriptMethod *method, bool by_metamethod = false);
 
 template <class Result, class... Arguments, size_t... I>
 int script_call(lua_State *L, const ScriptMethod *method, std::index_sequence<I...>) {

@@ -145,13 +145,6 @@ template <class Record> bool AssetRelease(Record *record) {
     return true;
 }
 
-// Makes a field hold another asset's record, or none, and counts the uses.
-template <class Record> void AssetHold(Record **field, Record *record) {
-    if (record && record->asset) ++record->asset->links;
-    if (*field && (*field)->asset) --(*field)->asset->links;
-    *field = record;
-}
-
 // A counted use of another asset's record, which stays loaded as long as something holds it:
 //     material->shader = shader;
 // A record without a library entry can be freed all the same; then the use reads as null.

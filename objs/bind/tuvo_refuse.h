@@ -1,0 +1,14 @@
+// What scripts are told when a call doesn't fit. This is the slow road: it works out again, from the tables
+// and in the fixed order of the checks, what is wrong first.
+#pragma once
+
+#include "objs/bind/tuvo_bind.h"
+
+int script_line_at(lua_State *L, int level);         // -1 where there is none
+void script_push_type_name(lua_State *L, int index); // as messages name the value's type
+bool script_fits(lua_State *L, const ScriptMethod *method);
+
+// Lua's position prefix is empty where a native function called, which for members is the metamethod.
+[[noreturn]] void script_raise_at(lua_State *L, bool with_position, const char *message);
+[[noreturn]] void script_refuse_overloads(lua_State *L, const ScriptMethod *variants);
+[[noreturn]] void script_refuse_write(lua_State *L, bool by_metamethod); // to what is read-only
