@@ -1,5 +1,7 @@
 #include "objs/app/tuvo_list.h"
 
+#include "objs/lib/tuvo_index.h"
+
 #include <gtest/gtest.h>
 
 struct Item : Named {};
@@ -62,4 +64,17 @@ TEST_F(ListTest, RefusesWhenFull) {
     for (int i = 4; i < 255; ++i) EXPECT_TRUE(ListAdd(&list, &items[0]));
     EXPECT_FALSE(ListAdd(&list, &items[0]));
     EXPECT_EQ(list.count, 255);
+}
+
+TEST(Index, StaysSmallWhileRecordsComeAndGo) {
+    Index<int> index;
+    int records[10];
+    for (uint32_t key = 1; key < 100000; ++key) {
+        *IndexPlace(&index, key) = &records[key % 10];
+        if (key > 10) *IndexPlace(&index, key - 10) = nullptr;
+    }
+    EXPECT_LE(index.capacity, 32u);
+    EXPECT_EQ(IndexFind(index, 99999), &records[9]);
+    EXPECT_EQ(IndexFind(index, 99989), nullptr);
+    IndexFree(&index);
 }

@@ -27,25 +27,39 @@ template <class T> T *IndexFind(const Index<T> &index, uint32_t key) {
     return index.capacity ? index_probe(index, key)->record : nullptr;
 }
 
-// Makes room for so many keys at once.
-template <class T> void IndexReserve(Index<T> *index, uint32_t count) {
-    Index<T> grown;
-    grown.capacity = 16;
-    while (uint64_t(count) * 5 >= uint64_t(grown.capacity) * 4) grown.capacity *= 2;
-    if (grown.capacity <= index->capacity) return;
-    grown.slots = static_cast<typename Index<T>::Slot *>(calloc(grown.capacity, sizeof *grown.slots));
+inline bool index_holds(uint32_t capacity, uint64_t count) { return count * 5 < uint64_t(capacity) * 4; }
+
+inline uint32_t index_capacity(uint64_t count) {
+    uint32_t capacity = 16;
+    while (!index_holds(capacity, count)) capacity *= 2;
+    return capacity;
+}
+
+template <class T> void index_rebuild(Index<T> *index, uint32_t capacity) {
+    Index<T> built = {.capacity = capacity};
+    built.slots = static_cast<typename Index<T>::Slot *>(calloc(capacity, sizeof *built.slots));
     for (uint32_t i = 0; i < index->capacity; ++i) {
         if (!index->slots[i].record) continue;
-        *index_probe(grown, index->slots[i].key) = index->slots[i];
-        ++grown.used;
+        *index_probe(built, index->slots[i].key) = index->slots[i];
+        ++built.used;
     }
     free(index->slots);
-    *index = grown;
+    *index = built;
+}
+
+// Makes room for so many keys at once.
+template <class T> void IndexReserve(Index<T> *index, uint32_t count) {
+    if (!index_holds(index->capacity, count)) index_rebuild(index, index_capacity(count));
 }
 
 // Where the key's record is kept, null for a new key. Valid until the next call.
 template <class T> T **IndexPlace(Index<T> *index, uint32_t key) {
-    IndexReserve(index, index->used + 1);
+    if (!index_holds(index->capacity, index->used + 1)) {
+        // Keys that come and go leave their slots behind.
+        uint64_t count = 0;
+        for (uint32_t i = 0; i < index->capacity; ++i) count += index->slots[i].record != nullptr;
+        index_rebuild(index, index_capacity(count + count / 4 + 1));
+    }
     typename Index<T>::Slot *slot = index_probe(*index, key);
     if (!slot->used) {
         slot->key = key;
