@@ -107,6 +107,30 @@ TEST_F(ObjectTest, AChildsLastEventFindsItsParentWhole) {
     EXPECT_EQ(run("tostring(userdata_type(kept))"), "nil");
 }
 
+TEST_F(ObjectTest, ANewChildStaysAloneWhenItsParentGoesMeanwhile) {
+    Object *house = add("house"), *room = add("room", house);
+    auto clear_house = [] { ObjectRemoveAttachment(current->scene.objects[0], nullptr); };
+    ListAdd(&scene.handler.callbacks, new EventCallback{kOnAdd, clear_house});
+    Object *chair = ObjectAddAttachment(room, "chair", ObjectType::kEmpty, 0);
+    EXPECT_EQ(chair->root, nullptr);
+    EXPECT_EQ(scene.objects.count, 2u);
+}
+
+static int answers;
+static void answer_the_end() {
+    if (++answers == 1000) return;
+    Object *late = ObjectAddAttachment(app_event.object->root, "late", ObjectType::kEmpty, 0);
+    ListAdd(&late->handler.callbacks, new EventCallback{kOnDestroy, answer_the_end});
+}
+
+TEST_F(ObjectTest, EndsThoughEachChildIsAnsweredByAnother) {
+    Object *parent = add("parent");
+    ListAdd(&add("child", parent)->handler.callbacks, new EventCallback{kOnDestroy, answer_the_end});
+    ObjectFree(parent);
+    EXPECT_EQ(answers, 1);
+    EXPECT_EQ(scene.objects.count, 0u);
+}
+
 TEST_F(ObjectTest, MovesAloneToAnotherScene) {
     Object *a = add("a"), *b = add("b", a), *c = add("c");
     EXPECT_FALSE(ObjectMoveToScene(a, &other));

@@ -60,6 +60,26 @@ TEST_F(SceneTest, RemovesObjectsAtItsNextUpdate) {
     EXPECT_EQ(names(), "hm");
 }
 
+TEST_F(SceneTest, PurgesOnThoughEachRemovalMakesAnother) {
+    auto make = [&] {
+        Object *object = SceneAddObject(scene, "o", ObjectType::kEmpty, 0);
+        listen(&object->handler, {kOnDestroy});
+        SceneRemoveObject(scene, object, false);
+    };
+    int made = 0;
+    codes["Destroy:o"] = [&] {
+        if (++made < 1000) make();
+    };
+    make();
+    for (int update = 1; update < 4; ++update) {
+        SceneUpdate(scene);
+        EXPECT_EQ(made, update);
+    }
+    codes.clear();
+    SceneUpdate(scene);
+    EXPECT_EQ(scene->objects.count, 0u);
+}
+
 TEST_F(SceneTest, UpdatesWhatIsVisible) {
     Object *parent = SceneAddObject(scene, "p", ObjectType::kEmpty, 0);
     ObjectAddAttachment(parent, "c", ObjectType::kEmpty, 0)->flags |= kObjectVisible;
@@ -117,6 +137,17 @@ TEST_F(SceneTest, EndsWithAllThatItHolds) {
     EXPECT_EQ(run("result=bounds.radius"), "nil");
     scene = LibGetScene("level");
     EXPECT_EQ(scene->objects.count, 0u);
+}
+
+TEST_F(SceneTest, EndsInTheLastEventOfAnObject) {
+    Object *object = SceneAddObject(scene, "o", ObjectType::kEmpty, 0);
+    run("o=scn:GetObject('o')");
+    listen(&object->handler, {kOnDestroy});
+    codes["Destroy:o"] = [&] {
+        EXPECT_EQ(SceneFree(scene), nullptr);
+        EXPECT_THAT(run("result=raises(function() o.name='x' end)"), testing::HasSubstr("got 'nil'"));
+    };
+    EXPECT_EQ(ObjectFree(object), nullptr);
 }
 
 TEST_F(SceneTest, EndsOverSeveralFrames) {

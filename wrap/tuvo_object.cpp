@@ -93,8 +93,7 @@ using Scale = TransformView<Object, vec3, &Transform::scale, ObjectUpdateBasis>;
 static const char *get_name(Object *object) { return object->name; }
 
 static bool attach(Object *object, Object *parent, Bone *) {
-    if (!parent) return ObjectDetach(object);
-    return parent->scene == object->scene && ObjectAttach(object, parent);
+    return parent ? ObjectAttach(object, parent) : ObjectDetach(object);
 }
 
 static const std::vector<ScriptMember> kObject = Adders::add_methods({

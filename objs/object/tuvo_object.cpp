@@ -53,14 +53,29 @@ Object *ObjectNew(Scene *scene, const char *text, ObjectType type, int subkind) 
     return object;
 }
 
+static void free_child(Object *object, size_t index) {
+    Object *child = object->attachments[index];
+    ObjectFree(child);
+    // A sequence holds it, or a script in its last event frees this object.
+    if (child->root == object) ObjectDetach(child);
+}
+
+static void silence(Object *object) {
+    ++object->handler.hold;
+    for (Object *child : object->attachments) silence(child);
+}
+
 static void free_children(Object *object) {
-    while (object->attachments.count) {
-        Object *child = object->attachments[object->attachments.count - 1];
-        ObjectFree(child);
-        // A sequence holds it, or a script in its last event frees this object.
-        if (child->root == object) ObjectDetach(child);
+    List<Object, uint16_t> &children = object->attachments;
+    for (size_t i = children.count; i-- > 0;) {
+        if (i < children.count) free_child(object, i);
     }
-    ListClear(&object->attachments);
+    // Scripts that answer each end with a new child would go on for ever.
+    while (children.count) {
+        silence(children[0]);
+        free_child(object, 0);
+    }
+    ListClear(&children);
 }
 
 static void release(void *object) { delete static_cast<Object *>(object); }
@@ -131,7 +146,7 @@ bool ObjectRemoveAttachment(Object *object, Object *child) {
 static bool is_finite(mat4 m) { return (m.r0 + m.r1 + m.r2 + m.r3) * 0 == vec4{}; }
 
 bool ObjectAttach(Object *object, Object *parent) {
-    if (ObjectDetectRootLoop(parent, object)) return false;
+    if (object->scene != parent->scene || ObjectDetectRootLoop(parent, object)) return false;
     if (object->root != parent && is_full(parent->attachments)) return false;
     ObjectDetach(object);
     ListAdd(&parent->attachments, object);

@@ -190,7 +190,7 @@ Object *ObjectGetAttachment(const Object &object, uint32_t name_hash);
 bool ObjectRemoveAttachment(Object *object, Object *child); // frees it; null frees all children
 
 // Both keep its placement in the world. Location, rotation and scale stay what they were.
-bool ObjectAttach(Object *object, Object *parent); // false when that would make a loop
+bool ObjectAttach(Object *object, Object *parent); // in one scene and without a loop, or false
 bool ObjectDetach(Object *object);
 bool ObjectDetectRootLoop(const Object *object, const Object *other); // is it the object or above it?
 

@@ -46,7 +46,9 @@ static bool free_objects(Scene *scene) {
         Object *object = scene->objects[scene->objects.count - 1];
         object->flags &= ~kObjectHeld;
         ObjectFree(object);
-        if (object->scene) scene_release_object(object); // it is in its last event, which ends the scene
+        if (!object->scene) continue;
+        scene_release_object(object); // it is in its last event, which ends the scene
+        LvmInvalidate(object);        // and finds neither any more
     }
     return true;
 }
@@ -148,9 +150,11 @@ bool SceneRemoveObject(Scene *scene, Object *object, bool detach_attachments) {
 
 void SceneFlush(Scene *scene) {
     RefHold hold;
-    scene->flags &= ~kSceneNeedsPurge; // scripts may mark more
+    scene->flags &= ~kSceneNeedsPurge; // scripts may mark more, which can wait for the next purge
     ListWalk walk(&scene->objects);
-    while (Object *object = walk.next()) {
+    for (uint32_t count = scene->objects.count; count; --count) {
+        Object *object = walk.next();
+        if (!object) return;
         if (!(object->flags & kObjectRemoved)) continue;
         while (object->flags & kObjectDetachFirst && object->attachments.count) {
             ObjectDetach(object->attachments[object->attachments.count - 1]);
