@@ -104,6 +104,15 @@ TEST_F(SceneDrawTest, ScriptsSeeWhatDraws) {
         end]]))");
     draw();
     EXPECT_EQ(run("result=heard"), "maineyeeyea00a10") << log();
+
+    Scene *other = SceneNew(nullptr);
+    SceneUpdate(other);
+    Scene *told = nullptr;
+    listen(&camera->object->handler, {kOnDraw});
+    codes["Draw:eye"] = [&] { told = app_event.scene; };
+    SceneDraw(scene);
+    EXPECT_EQ(told, scene);
+    SceneFree(other);
 }
 
 // Scripts may remove whatever is being drawn.

@@ -295,6 +295,7 @@ void SceneUpdateBounds(Scene *scene) {
 void SceneDraw(Scene *scene) {
     ProfilerZone zone("SceneDraw");
     RefHold hold;
+    app_event.scene = scene;
     app_event.renderlayer = nullptr;
     raise_event(scene, kOnDraw);
     ListWalk walk(&scene->renderlayers);
