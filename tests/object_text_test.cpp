@@ -21,7 +21,7 @@ static std::string write(const Object &object, uint32_t save_flags = kSceneFlags
 TEST_F(ObjectTest, WritesItsText) {
     Object *box = add("Box@10");
     box->renderlayer_mask = 1;
-    box->flags |= kObjectCreated;
+    box->flags |= kObjectCreated | kObjectRemoved; // a copy is there to stay
     EXPECT_EQ(write(*box), "local obj=scn:AddObject(\"Box@10\",7368037,0)\n"
                            "obj.flags=8388610\n"
                            "obj.priority=0\n"

@@ -40,17 +40,22 @@ TEST_F(SceneTest, LoadsWhatItSaved) {
         local own=scn:AddRenderLayer('own',-1) own.sorting_method=3 own.occlusion_mask=131072
         local passing=scn:AddCamera('e',1) passing.object.flags=524288 own:SetCamera(passing)
         scn:AddSubScene() scn:AddSubScene() scn:SetSubScene(1,Lib:GetAsset('other',-1),true)
-        scn:AddVariable('speed',102) scn:AddVariable('.hidden',102))");
+        scn:AddVariable('speed',102) scn:AddVariable('.hidden',102)
+        local gone,kept=scn:AddEmpty('gone'),scn:AddEmpty('kept') gone:AddEmpty('too')
+        gone.location=Vec3:Set(0,0,5) gone.scale=Vec3:Set(1,1,1) gone:Update(true,true)
+        local box=scn:AddEmpty('box') kept:Attach(box,nil) box:Update(true,true)
+        scn:RemoveObject(gone,false) scn:RemoveObject(box,true))");
     std::string saved = write_scene(scene);
     EXPECT_TRUE(AssetSave(scene->asset)) << log();
     run("names={} for i=0,scn.object_count-1 do names[i+1]=scn:GetObjectAt(i).name end "
         "result=table.concat(names)");
-    EXPECT_EQ(names(), "abcda \"camera\"e");
+    EXPECT_EQ(names(), "abcda \"camera\"egonekepttoobox");
     EXPECT_EQ(SceneFree(scene), nullptr);
 
     scene = LibGetScene("level");
     ASSERT_TRUE(scene) << log();
-    EXPECT_EQ(names(), "aca \"camera\""); // neither what a sequence made nor what hangs on it
+    // Neither what a sequence made nor what is about to go, nor what hangs on them.
+    EXPECT_EQ(names(), "aca \"camera\"kept");
     EXPECT_EQ(write_scene(scene), saved);
     EXPECT_EQ(scene->renderlayers[0]->cap, -1);
     EXPECT_STREQ(scene->renderlayers[0]->name, "a\n@layer");
@@ -126,6 +131,8 @@ TEST_F(EntityTest, CopiesItsObjectsIntoAScene) {
     // A scene without an entry works as long as the text doesn't ask the library for it.
     run("fill'scn:AddObject(\"Bulb@3\",7368037,0)'");
     EXPECT_EQ(run("result=other:AddEntity(ent,place(6)).location.x"), "6");
+    run("fill'scn:AddEmpty(\"Plug\")'");
+    EXPECT_EQ(run("plug=scn:AddEntity(ent,place(8)) result=plug.name..plug.location.x"), "Plug8");
 }
 
 TEST_F(EntityTest, IsSavedWithItsThumbnail) {

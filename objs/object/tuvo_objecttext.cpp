@@ -16,9 +16,17 @@ static void write_creation(const Object &object, bool rename, LuaText *text) {
     if (rename || *object.name != *shown.name) LuaTextPrint(text, "obj.name=%q\n", object.name);
 }
 
+const Object *ObjectGetSavedRoot(const Object &object) {
+    static constexpr uint32_t kLeavesAlone = kObjectRemoved | kObjectDetachFirst;
+    bool stays = object.root && (object.root->flags & kLeavesAlone) != kLeavesAlone;
+    return stays ? object.root : nullptr;
+}
+
 static void write_one(const Object &object, uint32_t save_flags, LuaText *text) {
+    static constexpr uint32_t kPassing =
+        kObjectGridViewer | kObjectCreated | kObjectDetachFirst | kObjectRemoved;
     write_creation(object, save_flags & fRename, text);
-    LuaTextPrint(text, "obj.flags=%d\n", int32_t(object.flags & ~(kObjectGridViewer | kObjectCreated)));
+    LuaTextPrint(text, "obj.flags=%d\n", int32_t(object.flags & ~kPassing));
     LuaTextPrint(text, "obj.priority=%d\n", object.priority);
     LuaTextPrint(text, "obj.renderlayer_mask=%d\n", int32_t(object.renderlayer_mask));
     LuaTextPrint(text, "obj.bounds.clip_precision=%d\n", object.bounds.clip_precision);
@@ -33,9 +41,9 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
         LuaTextLocal(text, "hdl", "obj.handler");
         HandlerWriteLua(object.handler, text);
     }
-    bool has_root = object.root && save_flags & fRoot;
-    if (has_root) LuaTextPrint(text, "obj:Attach(scn:GetObject(%u),nil)\n", object.root->uid);
-    const mat4 &m = object.root && !has_root ? object.model_matrix : object.transform.basis_matrix;
+    const Object *root = save_flags & fRoot ? ObjectGetSavedRoot(object) : nullptr;
+    if (root) LuaTextPrint(text, "obj:Attach(scn:GetObject(%u),nil)\n", root->uid);
+    const mat4 &m = root == object.root ? object.transform.basis_matrix : object.model_matrix;
     LuaTextPrint(text, "obj.basis_matrix=Mat4:Set(%f,%f,%f,%f,%f,%f,%f,%f,%f,%f,%f,%f,%f,%f,%f,%f)\n", m.r0.x,
                  m.r0.y, m.r0.z, m.r0.w, m.r1.x, m.r1.y, m.r1.z, m.r1.w, m.r2.x, m.r2.y, m.r2.z, m.r2.w,
                  m.r3.x, m.r3.y, m.r3.z, m.r3.w);
@@ -48,7 +56,9 @@ void ObjectWriteLua(const Object &object, uint32_t save_flags, LuaText *text) {
     LuaTextItem(text);
     write_one(object, save_flags, text);
     if (!(save_flags & fAttachments)) return;
-    for (const Object *child : object.attachments) ObjectWriteLua(*child, save_flags, text);
+    for (const Object *child : object.attachments) {
+        if (!(child->flags & kObjectRemoved)) ObjectWriteLua(*child, save_flags, text);
+    }
 }
 
 void ObjectWriteLuaMaterial(const Object &object, std::span<const MaterialSlot> slots, uint16_t lod,
@@ -102,12 +112,15 @@ Object *ObjectCopyLua(Scene *scene, std::string_view text, const mat4 *basis) {
                  "the scene with an asset's name.\n");
         return nullptr;
     }
-    uint32_t first = uids->first;
+    uint32_t first = uids->first, count = scene->objects.count;
     ObjectPlacement placement(basis ? first : 0, basis ? *basis : mat4());
     ObjectRunLua(scene, text);
     uids.reset();
-    Object *object = first ? SceneGetObject(*scene, std::to_string(first).c_str()) : nullptr;
-    if (object && placement.uid) ObjectSetBasis(object, *basis); // the text has no matrix for it
+    // Texts that people wrote may leave the uids out, and the matrix.
+    Object *object = first                          ? SceneGetObject(*scene, std::to_string(first).c_str())
+                     : count < scene->objects.count ? scene->objects[count]
+                                                    : nullptr;
+    if (object && basis && (placement.uid || !first)) ObjectSetBasis(object, *basis);
     return object;
 }
 

@@ -23,6 +23,8 @@ enum ObjectSaveFlag : uint32_t {
     fPhysicsConstraints = 8192,
 };
 
+// The parent that the object still has after the scene's next purge.
+const Object *ObjectGetSavedRoot(const Object &object);
 // The text expects the scene in "scn".
 void ObjectWriteLua(const Object &object, uint32_t save_flags, LuaText *text);
 // The materials of a mesh, which is in "msh", as far as the object's render layers draw it with them.

@@ -3,9 +3,10 @@
 #include "objs/scene/tuvo_renderlayer.h"
 #include "objs/scene/tuvo_scene.h"
 
-// What a sequence made or holds isn't saved, and neither is what hangs below it.
+// What a sequence made or holds isn't saved, nor what is marked for removal, nor what hangs below either.
 static bool is_saved(const Object *object) {
-    while (object && !(object->flags & (kObjectSpawned | kObjectHeld))) object = object->root;
+    static constexpr uint32_t kLeftOut = kObjectSpawned | kObjectHeld | kObjectRemoved;
+    while (object && !(object->flags & kLeftOut)) object = ObjectGetSavedRoot(*object);
     return !object;
 }
 
@@ -30,7 +31,7 @@ static void write_objects(const Scene &scene, LuaText *text) {
                                        fConstraints | fSensors | fBoneConstraints | fPhysicsData;
     LuaTextList list(text);
     for (const Object *object : scene.objects) {
-        if (!object->root) ObjectWriteLua(*object, kSaved, text);
+        if (!ObjectGetSavedRoot(*object) && is_saved(object)) ObjectWriteLua(*object, kSaved, text);
     }
     uint32_t index = 0;
     for (const Object *object : scene.objects) {
