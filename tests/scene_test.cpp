@@ -210,6 +210,13 @@ TEST_F(SceneTest, LoadsWhatIsInItsSlots) {
     EXPECT_EQ(told, "+a+b-a+c-c"); // b is to stay
     run("scn=Scene.New('level') scn:AddSubScene() scn:SetSubScene(0,asset'b',true) scn:RemoveSubScene(0,true)");
     EXPECT_EQ(told, "+a+b-a+c-c-b");
+    // Scripts of a scene that ends with this one find it gone.
+    run("scn=Scene.New('level') scn:AddSubScene() scn:SetSubScene(0,asset'a',false)");
+    listen(&SceneAddObject(LibGetScene("a"), "o", ObjectType::kEmpty, 0)->handler, {kOnDestroy});
+    codes["Destroy:o"] = [] { run("late=scn:AddEmpty('late')"); };
+    SceneFree(LibGetScene("level"));
+    EXPECT_EQ(run("result=late"), "nil");
+    EXPECT_EQ(take_heard(), "Destroy:o ");
     scene_loader = {[](Asset *) {}, [](Scene *) {}};
 }
 

@@ -54,6 +54,7 @@ static bool free_objects(Scene *scene) {
 }
 
 static void free_rest(Scene *scene) {
+    LvmInvalidate(scene); // what the scripts of its sub-scenes add now would never be freed
     SceneRemoveRenderLayer(scene, nullptr);
     SceneRemoveSubScene(scene, -1, false);
     SceneRemoveVariable(scene, nullptr);
@@ -63,7 +64,6 @@ static void free_rest(Scene *scene) {
     ListClear(&scene->subscenes);
     ListClear(&scene->variables);
     if (scene->asset) asset_forget(scene->asset);
-    LvmInvalidate(scene);
     RefRetire(scene, [](void *retired) { delete static_cast<Scene *>(retired); });
 }
 
