@@ -88,6 +88,13 @@ TEST_F(SceneTest, LoadsManyObjects) {
     for (uint32_t i = 0; i < kCount; ++i) ASSERT_EQ(scene->objects[i]->uid, uids[i]) << i;
 }
 
+// An object may have the uid of an asset.
+TEST_F(SceneTest, CopiesShareTheirAssets) {
+    run("Lib:AddAsset('walk@5',Asset.AssetType.kScript) box=scn:AddEmpty('box@5') "
+        "box.handler:AddThread(nil):SetScript(Script.New('walk')) copy=box:Duplicate(7806)");
+    EXPECT_EQ(run("result=copy.handler:GetThread('walk')~=nil"), "true") << log();
+}
+
 struct EntityTest : SceneTest {
     EntityTest() {
         run("Lib:AddAsset('lamp',Asset.AssetType.kEntity) ent=Entity.New('lamp') other=Scene.New(nil) "

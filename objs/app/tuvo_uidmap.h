@@ -16,10 +16,12 @@ struct UidMap {
     UidMap(const UidMap &) = delete;
     UidMap &operator=(const UidMap &) = delete;
 
-    std::unordered_map<uint32_t, uint32_t> fresh; // by the uids in the text
-    uint32_t first = 0;                           // the fresh uid of the text's first record
+    std::unordered_map<uint32_t, uint32_t> fresh;  // by the uids in the text
+    std::unordered_map<uint32_t, uint32_t> assets; // likewise what stands for the assets that it looks up
+    uint32_t first = 0;                            // the fresh uid of the text's first record
     uint32_t dispatches; // the scripts of events that are raised meanwhile see all uids as they are
     UidMap *outer;
 };
 
 uint32_t UidMapGet(uint32_t uid); // what it stands for: itself, unless a text that copies it runs
+uint32_t UidMapGetAsset(uint32_t uid);

@@ -18,15 +18,18 @@
 
 namespace fs = std::filesystem;
 
-uint32_t UtilsKeyUid(const char *key) {
+static uint32_t read_uid(const char *key) {
     if (!key) return 0;
     while (isspace(static_cast<unsigned char>(*key))) ++key;
     bool negative = *key == '-';
     if (negative || *key == '+') ++key;
     uint32_t uid = 0;
     for (; *key >= '0' && *key <= '9'; ++key) uid = uid * 10 + uint32_t(*key - '0');
-    return UidMapGet(negative ? 0 - uid : uid);
+    return negative ? 0 - uid : uid;
 }
+
+uint32_t UtilsKeyUid(const char *key) { return UidMapGet(read_uid(key)); }
+uint32_t utils_asset_uid(const char *key) { return UidMapGetAsset(read_uid(key)); }
 
 std::string UtilsGetUID() {
     uint8_t bytes[16];

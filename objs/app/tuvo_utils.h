@@ -26,8 +26,9 @@ constexpr uint32_t UtilsHash(std::string_view text) {
 // The uid that a look-up text stands for, or 0 when it is a name: a leading number decides, whatever follows
 // it.
 uint32_t UtilsKeyUid(const char *key);
-uint32_t UtilsNewUid();    // from a fresh random UUID
-std::string UtilsGetUID(); // its text, 24 hexadecimal digits
+uint32_t utils_asset_uid(const char *key); // the same for assets, which copied records share
+uint32_t UtilsNewUid();                    // from a fresh random UUID
+std::string UtilsGetUID();                 // its text, 24 hexadecimal digits
 
 // Splits "name@uid"; text without a uid gets a fresh one. A null text gives an empty name.
 void utils_parse_name_uid(Named *record, const char *text);

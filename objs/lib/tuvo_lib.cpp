@@ -90,7 +90,7 @@ void lib_rename_entry(Asset *asset, const std::string &name) {
 }
 
 static Asset *find_asset(const AssetList &list, const char *text) {
-    uint32_t uid = UtilsKeyUid(text);
+    uint32_t uid = utils_asset_uid(text);
     return uid ? IndexFind(list.by_uid, uid) : IndexFind(list.by_name, UtilsHash(text));
 }
 

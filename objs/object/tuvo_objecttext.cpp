@@ -99,7 +99,7 @@ static bool map_scene(const Scene &scene, std::string_view text, UidMap *uids) {
     for (size_t at; (at = text.find(kLookUp)) != text.npos;) {
         if (!scene.asset) return false;
         text.remove_prefix(at + kLookUp.size());
-        if (uint32_t uid = UtilsKeyUid(text.data())) uids->fresh[uid] = scene.asset->uid;
+        if (uint32_t uid = utils_asset_uid(text.data())) uids->assets[uid] = scene.asset->uid;
     }
     return true;
 }
