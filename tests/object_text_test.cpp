@@ -55,6 +55,7 @@ TEST_F(ObjectTest, LoadsWhatItSaved) {
     ObjectGetData<LightSource>(spot)->square = true;
     VariableSetString(ObjectAddVariable(spot, "text@7", VariableType::kString), "]]\n\"");
     ObjectAddVariable(spot, ".hidden", VariableType::kInt);
+    utils_copy_text(ObjectAddVariable(spot, "", VariableType::kInt)->name, "a@b");
 
     ObjectUpdate(root, true);
     std::string saved = write(*root);
@@ -63,7 +64,8 @@ TEST_F(ObjectTest, LoadsWhatItSaved) {
     EXPECT_EQ(write(*other.objects[0]), saved);
     EXPECT_STREQ(other.objects[0]->name, root->name);
     EXPECT_EQ(other.objects[0]->uid, root->uid);
-    EXPECT_EQ(other.objects[2]->variables.count, 1);
+    EXPECT_EQ(other.objects[2]->variables.count, 2);
+    EXPECT_TRUE(ObjectGetVariable(*other.objects[2], "a@b"));
     EXPECT_EQ(other.objects[2]->root, other.objects[1]);
 }
 

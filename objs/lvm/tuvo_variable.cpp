@@ -125,7 +125,9 @@ void VariableWriteLua(const Variable &variable, LuaText *text) {
 void VariablesWriteLua(const List<Variable, uint16_t> &variables, const char *owner, LuaText *text) {
     for (const Variable *variable : variables) {
         if (*variable->name == '.') continue;
-        LuaTextLocal(text, "var", "%s:AddVariable(%q,%d)", owner, variable, variable->type);
+        Named shown = utils_text_name(*variable);
+        LuaTextLocal(text, "var", "%s:AddVariable(%q,%d)", owner, &shown, variable->type);
+        if (*variable->name != *shown.name) LuaTextPrint(text, "var.name=%q\n", variable->name);
         VariableWriteLua(*variable, text);
     }
 }
