@@ -111,8 +111,10 @@ TEST_F(ObjectTest, ANameRunsNoCode) {
 
 // A text in force renews what it creates and nothing else, and scripts that hear of its events don't notice.
 TEST(UidMap, RenewsWhatATextCreates) {
-    UidMap uids("x=\":AddObject(\" y=scn:AddObject(\"box@50\",1) z=\"no@51\"");
-    EXPECT_EQ(uids.fresh.size(), 1u);
+    UidMap uids(
+        "x=\":AddObject(\" -- it's\ny=scn:AddObject(\"box@50\",1) z=\"no@51\" scn:AddEmpty('own@52')");
+    EXPECT_EQ(uids.fresh.size(), 2u);
+    EXPECT_NE(UtilsKeyUid("52"), 52u);
     EXPECT_EQ(UtilsKeyUid("50"), uids.first);
     EXPECT_EQ(UtilsKeyUid("51"), 51u);
     ++event_dispatches;

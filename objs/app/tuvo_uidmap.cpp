@@ -14,11 +14,14 @@ static bool makes_record(std::string_view code) {
 }
 
 UidMap::UidMap(std::string_view text) : dispatches(event_dispatches), outer(in_force) {
-    for (size_t start; (start = text.find('"')) != text.npos;) {
+    for (size_t start; (start = text.find_first_of("\"'")) != text.npos;) {
         std::string_view code = text.substr(0, start);
+        char quote = text[start];
         text.remove_prefix(start + 1);
-        size_t end = 0;
-        while (end < text.size() && text[end] != '"') end += text[end] == '\\' ? 2 : 1;
+        size_t end = 0; // or the line's, for an apostrophe in a comment
+        while (end < text.size() && text[end] != quote && text[end] != '\n') {
+            end += text[end] == '\\' ? 2 : 1;
+        }
         if (end >= text.size()) break;
         size_t at = text.substr(0, end).find('@');
         uint32_t uid = at < end && makes_record(code) ? UtilsKeyUid(text.data() + at + 1) : 0;
