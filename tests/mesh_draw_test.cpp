@@ -116,3 +116,12 @@ TEST_F(MeshDrawTest, MissingOrDamagedDataDrawsNothing) {
     EXPECT_EQ(draw("7"), 0);
     EXPECT_NE(MeshSetLOD(mesh("7"), 200, true, true, true), 0u);
 }
+
+// Triangles leave memory once they are drawn, and normals follow from them.
+TEST_F(MeshDrawTest, ATransformFindsTheTrianglesAgain) {
+    save_and_unload();
+    run("geo = Lib:GetMesh(7).geometry vertices = geo.vertex_array");
+    draw("7");
+    EXPECT_EQ(run("geo:BuildConvexHull() result = geo:ApplyTransform(Mat4:Identity())"), "true");
+    EXPECT_NEAR(mesh("7")->geometry.vertices[0].normal.z, 1, 0.01);
+}

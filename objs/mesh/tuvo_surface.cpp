@@ -90,6 +90,7 @@ void GeometryCalculateLocalBounds(Geometry *geometry) {
 
 void GeometryApplyTransform(Geometry *geometry, const mat4 &matrix) {
     if (geometry->vertices.empty()) GeometryRestoreVertexArray(geometry);
+    if (!geometry->lods.empty()) geometry_need_elements(geometry, 0); // for the normals
     for (Vertex &vertex : geometry->vertices) vertex.position = Vec3MulMat4(vertex.position, matrix);
     GeometryCalculateLocalBounds(geometry);
     GeometryCalculateNormals(geometry, true);
