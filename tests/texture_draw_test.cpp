@@ -139,6 +139,10 @@ TEST_F(TextureDrawTest, BufferTexturesFollowTheirPixels) {
     run("tex:Update(false)");
     EXPECT_EQ(global("tex")->buffer_id, buffer);
     EXPECT_EQ(run("result=new(nil,4,1,1,4,0):SetUsage(0)"), "false");
+    // Half floats are for images: a buffer holds the pixels as they are.
+    EXPECT_EQ(draw("new(nil,1,2,1,2,10) tex.texmap:Generate(true) tex.texmap:SetFloat(3,.5) tex:SetUsage(0)",
+                   second),
+              "008000ff");
 }
 
 // A stored file in a buffer texture is its content without the header.
