@@ -95,11 +95,15 @@ TEST_F(TextureDrawTest, SamplersClampWhatOpenGLRefuses) {
         {"s.anisotropy=-3", GL_TEXTURE_MAX_ANISOTROPY_EXT, 1},
         {"", GL_TEXTURE_MAX_LEVEL, 1000},
         {"s.max_level=1", GL_TEXTURE_MAX_LEVEL, 1},
+        {"s.base_level=-5", GL_TEXTURE_BASE_LEVEL, 0},
     };
     for (auto [code, name, value] : cases) {
         run(std::string(code) + " s:Update()");
         EXPECT_EQ(parameter(name), value) << code;
     }
+    run("s.base_level=256 s:Update()");
+    look(global("tex"), "texture(s,vec2(.5))");
+    EXPECT_LT(parameter(GL_TEXTURE_BASE_LEVEL), 16);
 }
 
 TEST_F(TextureDrawTest, MipmapsAreMadeOrSupplied) {
