@@ -116,3 +116,42 @@ TEST_F(MeshDrawTest, MissingOrDamagedDataDrawsNothing) {
     EXPECT_EQ(draw("7"), 0);
     EXPECT_NE(MeshSetLOD(mesh("7"), 200, true, true, true), 0u);
 }
+
+// Triangles leave memory once they are drawn, and normals follow from them.
+TEST_F(MeshDrawTest, ATransformFindsTheTrianglesAgain) {
+    save_and_unload();
+    run("geo = Lib:GetMesh(7).geometry vertices = geo.vertex_array");
+    draw("7");
+    EXPECT_EQ(run("geo:BuildConvexHull() result = geo:ApplyTransform(Mat4:Identity())"), "true");
+    EXPECT_NEAR(mesh("7")->geometry.vertices[0].normal.z, 1, 0.01);
+}
+
+// They are scripts.
+TEST_F(MeshDrawTest, SideFilesCanTakeTheirMeshApart) {
+    const char *uses[] = {
+        "",
+        "geo:Raycast(0, Mat4:Identity(), Vec3:Set(0,0.5,1), Vec3:Set(0,0.5,-1), true)",
+        "geo:RestoreVertexArray()",
+        "geo:BuildTriangleEdges()",
+        "geo:SetPrimitive(0, 'all', 4, 3)",
+        "geo:ClearLODs(1)",
+        "geo.element_array = {0,1,2, 0,2,3}",
+        "geo.vertex_array = geo.vertex_array",
+        "vertices = geo.vertex_array Lib:GetMesh(7):Restore() geo:BuildSubVertexData(nil, 1, 2)",
+    };
+    mesh("7")->geometry.lods.resize(2); // one for ClearLODs
+    save_and_unload();
+    for (const char *part : {"7.vertex", "7.element"}) {
+        const std::string stored = read(part);
+        for (const char *deed : {"geo:Cleanup()", "geo:Clear()", "Geometry.SetPrimitiveData(geo,0,0)"}) {
+            write(part, std::string("local geo = Lib:GetMesh(7).geometry ") + deed);
+            for (const char *use : uses) {
+                run(std::string("geo = Lib:GetMesh(7).geometry ") + use);
+                EXPECT_EQ(draw("7"), 0) << part << deed << use;
+                unload("7");
+            }
+        }
+        write(part, stored);
+    }
+    EXPECT_EQ(draw("7"), 4);
+}

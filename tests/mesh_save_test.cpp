@@ -120,6 +120,18 @@ TEST_F(MeshSaveTest, AnEditIsSavedWithWhatFollowsFromIt) {
     }
 }
 
+// The vertices lie in the side file all the while.
+TEST_F(MeshSaveTest, StoredVerticesFollowANewLayout) {
+    save("7");
+    std::string original = places("7");
+    unload("7");
+    run("geo = Lib:GetMesh(7).geometry geo.vertexconfig.color_layer = 1 geo:UpdateVertexConfig()");
+    save("7");
+    unload("7");
+    EXPECT_EQ(mesh("7")->geometry.vertexconfig.switches.color_layer, 1);
+    EXPECT_EQ(places("7"), original);
+}
+
 TEST_F(MeshSaveTest, ADuplicateHasAllDataAndLeavesTheOriginalUnsaved) {
     write("shapes/7.reduction", "Geometry.SetReductionData(Lib:GetMesh(7).geometry,'tree',4)");
     std::string original = places("7");

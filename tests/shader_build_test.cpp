@@ -14,6 +14,11 @@ TEST_F(MaterialTest, BuildsWhatAuthorsWrite) {
                        "#ifdef GL_FRAGMENT_PRECISION_HIGH\nprecision highp float;\n#else\n"
                        "precision mediump float;\n#endif\n"
                        "void main() { gl_FragColor=vec4(.1255,.251,.3765,1.0+dFdx(1.0)); }"},
+        {"more extensions",
+         "#extension GL_EXT_draw_buffers : require\n"
+         "#extension GL_EXT_frag_depth : require\nuniform sampler2D SAMPLER0; void main() {"
+         " gl_FragDepthEXT=.5; gl_FragData[1]=vec4(1.0);"
+         " gl_FragData[0]=texture2DGradEXT(SAMPLER0,vec2(.5),vec2(0.0),vec2(0.0)); }"},
         {"names like keywords",
          "varying mediump vec3 varyingColor; void main() {"
          " gl_FragColor=vec4(varyingColor,1.0); }",
@@ -78,6 +83,20 @@ TEST_F(MaterialTest, IncludesEachShaderOnce) {
         "#pragma include \"both\"#pragma include \"red\"\nvoid main() { gl_FragColor=vec4(both(),1.0); }]])\n"
         "mtl=material(nil,sha)");
     EXPECT_EQ(draw(), "ff3300") << log();
+}
+
+// Loading one runs its file, and that may ask for anything.
+TEST_F(MaterialTest, AnIncludedShaderCanUseTheOneThatIncludesIt) {
+    write("one@7.sha",
+          "set(Shader.New('one',1).fragment_code,'float one() { return 1.0; }') "
+          "mtl:SyncVariables() set(sha.fragment_shader,plain) sha:Build() kept=sha:GetUniformAt(0)");
+    reopen();
+    run("plain='uniform vec4 tint; void main() { gl_FragColor=tint; }' sha=shader(nil,plain)\n"
+        "mtl=material(nil,sha) mtl:SetVariableVec4('tint',Vec4:Set(.2,.4,.6,1))\n"
+        "set(sha.fragment_shader,'#pragma include \"one\"\\nuniform vec4 tint; void main() {"
+        " gl_FragColor=tint*one(); }') sha:Build()");
+    EXPECT_EQ(draw(), "336699") << log();
+    EXPECT_EQ(run("result=sha.uniform_count..tostring(pcall(function() return kept.name end))"), "2false");
 }
 
 TEST_F(MaterialTest, TellsShadersWhereTheyRun) {

@@ -95,11 +95,15 @@ TEST_F(TextureDrawTest, SamplersClampWhatOpenGLRefuses) {
         {"s.anisotropy=-3", GL_TEXTURE_MAX_ANISOTROPY_EXT, 1},
         {"", GL_TEXTURE_MAX_LEVEL, 1000},
         {"s.max_level=1", GL_TEXTURE_MAX_LEVEL, 1},
+        {"s.base_level=-5", GL_TEXTURE_BASE_LEVEL, 0},
     };
     for (auto [code, name, value] : cases) {
         run(std::string(code) + " s:Update()");
         EXPECT_EQ(parameter(name), value) << code;
     }
+    run("s.base_level=256 s:Update()");
+    look(global("tex"), "texture(s,vec2(.5))");
+    EXPECT_LT(parameter(GL_TEXTURE_BASE_LEVEL), 16);
 }
 
 TEST_F(TextureDrawTest, MipmapsAreMadeOrSupplied) {
@@ -139,6 +143,10 @@ TEST_F(TextureDrawTest, BufferTexturesFollowTheirPixels) {
     run("tex:Update(false)");
     EXPECT_EQ(global("tex")->buffer_id, buffer);
     EXPECT_EQ(run("result=new(nil,4,1,1,4,0):SetUsage(0)"), "false");
+    // Half floats are for images: a buffer holds the pixels as they are.
+    EXPECT_EQ(draw("new(nil,1,2,1,2,10) tex.texmap:Generate(true) tex.texmap:SetFloat(3,.5) tex:SetUsage(0)",
+                   second),
+              "008000ff");
 }
 
 // A stored file in a buffer texture is its content without the header.

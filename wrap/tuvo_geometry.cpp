@@ -47,16 +47,16 @@ static void GeometrySetVertexArray(Geometry *geometry, std::vector<Vertex> verti
 
 static void GeometrySetWeightArray(Geometry *geometry, std::vector<Weight> values) {
     geometry_need(geometry, &geometry->weights, "weight");
-    std::span weights = SideDataItems<Weight>(geometry->weights);
-    check_count(values.size(), weights.size());
+    check_count(values.size(), SideDataItems<Weight>(geometry->weights).size());
     GeometryMakeResident(geometry);
-    std::ranges::copy(values, weights.begin());
+    std::span weights = SideDataItems<Weight>(geometry->weights);
+    std::copy_n(values.begin(), std::min(values.size(), weights.size()), weights.begin());
 }
 
 static void GeometrySetElementArray(Geometry *geometry, std::vector<double> values) {
-    if (geometry->lods.empty()) return check_count(values.size(), 0);
     geometry_need_elements(geometry, 0);
     geometry_need(geometry, &geometry->packed, "vertex");
+    if (geometry->lods.empty()) return check_count(values.size(), 0);
     check_count(values.size(), geometry->lods[0].elements.size / sizeof(uint32_t));
     size_t vertex_count =
         geometry->vertices.empty() ? GeometryGetVertexCount(*geometry) : geometry->vertices.size();
@@ -66,7 +66,7 @@ static void GeometrySetElementArray(Geometry *geometry, std::vector<double> valu
         elements.push_back(uint32_t(value));
     }
     GeometryMakeResident(geometry);
-    geometry_set_elements(&geometry->lods[0], elements);
+    if (!geometry->lods.empty()) geometry_set_elements(&geometry->lods[0], elements);
 }
 
 // ---- Methods, which refuse what there is no data for

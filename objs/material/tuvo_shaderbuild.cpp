@@ -200,7 +200,6 @@ static bool shader_link(Shader *shader, std::span<const uint32_t> stages) {
 bool ShaderBuild(Shader *shader) {
     if (!gfx) return false;
     ProfilerZone zone("ShaderBuild");
-    shader_delete_program(shader);
     size_t wanted = shader->kind == 2 ? 3 : 2;
     std::vector<uint32_t> stages;
     while (stages.size() < wanted) {
@@ -208,6 +207,8 @@ bool ShaderBuild(Shader *shader) {
         if (!stage) break;
         stages.push_back(stage);
     }
+    // Only now: loading what the texts include runs scripts, which may use this shader and build it.
+    shader_delete_program(shader);
     bool linked = stages.size() == wanted && shader_link(shader, stages);
     for (uint32_t stage : stages) GfxCall("GfxDeleteShader", glDeleteShader, stage);
     if (!linked) return false;

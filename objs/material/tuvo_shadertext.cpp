@@ -74,12 +74,15 @@ struct ShaderWord {
 static constexpr ShaderWord kWords[] = {
     {"attribute", "in"},
     {"gl_FragColor", "gfx_FragColor"},
+    {"gl_FragDepthEXT", "gl_FragDepth"},
     {"texture2D", "texture"},
     {"texture2DProj", "textureProj"},
     {"texture2DLod", "textureLod"},
     {"texture2DLodEXT", "textureLod"},
     {"texture2DProjLod", "textureProjLod"},
     {"texture2DProjLodEXT", "textureProjLod"},
+    {"texture2DGradEXT", "textureGrad"},
+    {"texture2DProjGradEXT", "textureProjGrad"},
     {"texture3D", "texture"},
     {"texture3DProj", "textureProj"},
     {"texture3DLod", "textureLod"},
@@ -87,6 +90,7 @@ static constexpr ShaderWord kWords[] = {
     {"textureCube", "texture"},
     {"textureCubeLod", "textureLod"},
     {"textureCubeLodEXT", "textureLod"},
+    {"textureCubeGradEXT", "textureGrad"},
     {"texture2DArray", "texture"},
     {"texture2DArrayLod", "textureLod"},
 };
@@ -95,6 +99,8 @@ static constexpr ShaderWord kWords[] = {
 static constexpr std::string_view kObsolete[] = {
     "#version 100",
     "#extension GL_EXT_shader_texture_lod",
+    "#extension GL_EXT_draw_buffers",
+    "#extension GL_EXT_frag_depth",
     "#extension GL_OES_texture_3D",
     "#extension GL_EXT_texture_array",
     "#extension GL_OES_standard_derivatives",

@@ -75,10 +75,11 @@ void geometry_free_convex_hull(Geometry *geometry) {
 TriangleMeshData *GeometryBuildTriangleMesh(Geometry *geometry) {
     TriangleMeshData *mesh = &geometry->triangle_mesh;
     const ConvexHullData *hull = GeometryBuildConvexHull(geometry);
-    if (!hull || geometry->lods.empty()) return nullptr;
+    if (!hull) return nullptr;
     if (geometry_need(geometry, &mesh->indices, "trianglemesh")) return mesh;
 
     geometry_need_elements(geometry, 0);
+    if (geometry->lods.empty()) return nullptr;
     const GeometryLOD *lod = &geometry->lods[0];
     std::vector<uint32_t> point_of =
         geometry_group_of(SideDataItems<uint32_t>(hull->indices), SideDataItems<HullPoint>(hull->ranges),

@@ -22,7 +22,8 @@ bool geometry_need(Geometry *geometry, SideData *block, const char *part) {
 
 // Elements are checked against the vertices, so it must be known by then how many there are.
 void geometry_need_elements(Geometry *geometry, size_t lod) {
-    if (geometry->lods[lod].elements.data || !geometry->asset || geometry->flags & fResident) return;
+    if (lod >= geometry->lods.size() || geometry->lods[lod].elements.data) return;
+    if (!geometry->asset || geometry->flags & fResident) return;
     if (!GeometryGetVertexCount(*geometry)) geometry_need(geometry, &geometry->packed, "vertex");
     SideDataLoad(geometry->asset, "element");
 }
@@ -111,8 +112,7 @@ static constexpr std::array<VertexField, kLocationCount> kVertexFields = [] {
     return fields;
 }();
 
-void GeometryUpdateVertexConfig(Geometry *geometry) {
-    VertexConfig *config = &geometry->vertexconfig;
+static void derive_layout(VertexConfig *config) {
     const VertexSwitches &switches = config->packed = config->switches;
     config->stride = 0;
     config->attributes.clear();
@@ -132,14 +132,51 @@ void GeometryUpdateVertexConfig(Geometry *geometry) {
     for (int i = 0; i < switches.color_layer; ++i) add(kColorLocation + 3 * i);
 }
 
-// Calls copy(packed, unpacked, size) for each attribute of a vertex.
-template <class Copy>
-static void each_attribute(const VertexConfig &config, Vertex *vertex, uint8_t *packed, Copy copy) {
-    auto *unpacked = reinterpret_cast<uint8_t *>(vertex);
+static void pack(const VertexConfig &config, const Vertex &vertex, uint8_t *packed) {
+    auto *fields = reinterpret_cast<const uint8_t *>(&vertex);
     for (const VertexAttribute &attribute : config.attributes) {
-        copy(packed + attribute.offset, unpacked + kVertexFields[attribute.location].offset,
-             attribute.components * 4u);
+        memcpy(packed + attribute.offset, fields + kVertexFields[attribute.location].offset,
+               attribute.components * 4u);
     }
+}
+
+static void unpack(const VertexConfig &config, const uint8_t *packed, Vertex *vertex) {
+    auto *fields = reinterpret_cast<uint8_t *>(vertex);
+    for (const VertexAttribute &attribute : config.attributes) {
+        memcpy(fields + kVertexFields[attribute.location].offset, packed + attribute.offset,
+               attribute.components * 4u);
+    }
+}
+
+// Vertices that are packed already would be garbage in another layout. False when there is no room for them.
+static bool repack(Geometry *geometry, const VertexConfig &layout) {
+    const VertexConfig &config = geometry->vertexconfig;
+    uint32_t count = GeometryGetVertexCount(*geometry);
+    SideData packed;
+    if (!SideDataResize(&packed, uint64_t(count) * layout.stride)) return false;
+    std::vector<uint8_t> cache(geometry->cache.empty() ? 0 : packed.size);
+    auto move = [&](const uint8_t *from, uint8_t *to) {
+        Vertex vertex;
+        unpack(config, from, &vertex);
+        pack(layout, vertex, to);
+    };
+    for (size_t i = 0; i < count; ++i) {
+        move(geometry->packed.data + i * config.stride, packed.data + i * layout.stride);
+        if (!cache.empty()) move(&geometry->cache[i * config.stride], &cache[i * layout.stride]);
+    }
+    geometry->packed = std::move(packed);
+    geometry->cache = std::move(cache);
+    geometry->flags |= fRebuildBuffers;
+    return true;
+}
+
+void GeometryUpdateVertexConfig(Geometry *geometry) {
+    VertexConfig *config = &geometry->vertexconfig;
+    bool moves = config->stride && config->packed != config->switches;
+    if (moves) geometry_need(geometry, &geometry->packed, "vertex");
+    VertexConfig layout = *config;
+    derive_layout(&layout);
+    if (!moves || !geometry->packed.data || repack(geometry, layout)) *config = std::move(layout);
 }
 
 void geometry_resize_vertices(Geometry *geometry, size_t count) {
@@ -164,37 +201,35 @@ bool GeometryAllocVertexArray(Geometry *geometry, uint32_t count, bool weights, 
 }
 
 bool GeometryBuildVertexData(Geometry *geometry, uint32_t first, uint32_t last) {
+    if (first || last) geometry_need(geometry, &geometry->packed, "vertex");
     const VertexConfig &config = geometry->vertexconfig;
     uint32_t count = uint32_t(geometry->vertices.size());
     last = last ? std::min(last, count) : count;
-    if (first || last < count) geometry_need(geometry, &geometry->packed, "vertex");
     if (!SideDataResize(&geometry->packed, uint64_t(count) * config.stride)) return false;
     // What deforms the vertices starts from the new ones.
     std::vector<uint8_t> *cache = &geometry->cache;
     if (!cache->empty()) cache->resize(geometry->packed.size);
     for (uint32_t i = first; i < last; ++i) {
         uint8_t *packed = geometry->packed.data + size_t(i) * config.stride;
-        each_attribute(
-            config, &geometry->vertices[i], packed,
-            [](uint8_t *packed, uint8_t *unpacked, size_t size) { memcpy(packed, unpacked, size); });
+        pack(config, geometry->vertices[i], packed);
         if (!cache->empty()) memcpy(&(*cache)[size_t(i) * config.stride], packed, config.stride);
     }
     return true;
 }
 
 void GeometryRestoreVertexArray(Geometry *geometry) {
-    if (!SideDataNeed(&geometry->packed, geometry->asset, "vertex")) return;
+    // The elements are checked against the vertices, and their file may let go of these.
+    SideDataNeed(&geometry->packed, geometry->asset, "vertex");
     if (!geometry->lods.empty() && !geometry->lods[0].elements.data && geometry->asset)
         SideDataLoad(geometry->asset, "element");
+    if (!geometry->packed.data) return;
     const VertexConfig &config = geometry->vertexconfig;
     uint32_t count = GeometryGetVertexCount(*geometry);
     geometry_resize_vertices(geometry, 0);
     geometry_resize_vertices(geometry, count);
     uint8_t *packed = geometry->packed.data;
     for (Vertex &vertex : geometry->vertices) {
-        each_attribute(config, &vertex, packed, [](uint8_t *packed, uint8_t *unpacked, size_t size) {
-            memcpy(unpacked, packed, size);
-        });
+        unpack(config, packed, &vertex);
         packed += config.stride;
     }
 }
@@ -221,8 +256,9 @@ int GeometrySelectLOD(const Geometry &geometry, const mat4 &object, const mat4 &
 // The side file numbers the levels as they were, so it is of no use for the others once one is gone.
 static void remove_lods(Geometry *geometry, size_t first, size_t count) {
     keep_elements(geometry);
-    auto begin = geometry->lods.begin() + ptrdiff_t(first);
-    geometry->lods.erase(begin, begin + ptrdiff_t(count));
+    std::vector<GeometryLOD> &lods = geometry->lods;
+    size_t end = std::min(first + count, lods.size());
+    if (first < end) lods.erase(lods.begin() + ptrdiff_t(first), lods.begin() + ptrdiff_t(end));
     geometry->flags |= fRebuildBuffers;
 }
 
@@ -253,8 +289,8 @@ bool GeometryAllocPrimitives(Geometry *geometry, uint16_t primitive_count, uint3
 
 bool GeometrySetPrimitive(Geometry *geometry, uint16_t index, const char *name, int32_t mode,
                           uint32_t count) {
-    if (index >= geometry->primitive_names.size() || geometry->lods.empty()) return false;
     geometry_need_elements(geometry, 0);
+    if (index >= geometry->primitive_names.size() || geometry->lods.empty()) return false;
     GeometryLOD *lod = &geometry->lods[0];
     uint64_t first = 0;
     for (uint16_t i = 0; i < index; ++i) first += lod->primitives[i].indice_count;

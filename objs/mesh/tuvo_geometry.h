@@ -50,6 +50,8 @@ struct VertexSwitches {
     uint8_t uv_layer = 0;
     int32_t tangents = 0; // a bit for each uv layer
     uint8_t color_layer = 0;
+
+    bool operator==(const VertexSwitches &) const = default;
 };
 
 // The switches as they are set, and the layout that the packed vertices have: GeometryUpdateVertexConfig
@@ -139,7 +141,7 @@ bool geometry_set_elements(GeometryLOD *lod, std::span<const uint32_t> elements)
 bool GeometryAllocVertexArray(Geometry *geometry, uint32_t count, bool weights, bool point_sizes,
                               bool normals, uint8_t uv_layer, bool tangents, uint8_t color_layer);
 void geometry_resize_vertices(Geometry *geometry, size_t count);
-void GeometryUpdateVertexConfig(Geometry *geometry);
+void GeometryUpdateVertexConfig(Geometry *geometry); // vertices that are packed already follow
 // Packs the vertices from first to before last, or up to the end for 0.
 bool GeometryBuildVertexData(Geometry *geometry, uint32_t first = 0, uint32_t last = 0);
 void GeometryRestoreVertexArray(Geometry *geometry); // from the packed ones

@@ -58,9 +58,9 @@ static void mesh_build_vertex_buffer(Mesh *mesh) {
     release(*geometry, &geometry->packed);
 }
 
-// The entry of a level, which may have come since the list was made.
+// The entry of a level, which may have come since the list was made, or gone while a side file ran.
 static uint32_t *level_object(std::vector<uint32_t> *objects, const Mesh &mesh, uint8_t lod) {
-    if (lod >= objects->size()) objects->resize(mesh.geometry.lods.size());
+    if (lod >= objects->size()) objects->resize(std::max(mesh.geometry.lods.size(), lod + size_t(1)));
     return &(*objects)[lod];
 }
 
@@ -72,6 +72,7 @@ static void mesh_build_element_buffer(Mesh *mesh, uint8_t index) {
     }
     Geometry *geometry = &mesh->geometry;
     geometry_need_elements(geometry, index);
+    if (index >= geometry->lods.size()) return;
     GeometryLOD *lod = &geometry->lods[index];
     std::span elements = geometry_elements(*lod, GeometryGetVertexCount(*geometry));
     std::vector<uint32_t> zeros;

@@ -90,6 +90,7 @@ void GeometryCalculateLocalBounds(Geometry *geometry) {
 
 void GeometryApplyTransform(Geometry *geometry, const mat4 &matrix) {
     if (geometry->vertices.empty()) GeometryRestoreVertexArray(geometry);
+    geometry_need_elements(geometry, 0); // for the normals
     for (Vertex &vertex : geometry->vertices) vertex.position = Vec3MulMat4(vertex.position, matrix);
     GeometryCalculateLocalBounds(geometry);
     GeometryCalculateNormals(geometry, true);
@@ -124,6 +125,7 @@ void GeometryReplaceVertices(Geometry *geometry, std::span<const Vertex> vertice
         if (first >= weights || first + uint32_t(vertex.weight_count) > weights)
             geometry->vertexconfig.switches.weights = false;
     }
+    geometry_resize_vertices(geometry, vertices.size());
     std::ranges::copy(vertices, geometry->vertices.begin());
     geometry_free_convex_hull(geometry);
     geometry_weld_vertices(geometry);
@@ -135,9 +137,9 @@ void GeometryReplaceVertices(Geometry *geometry, std::span<const Vertex> vertice
 GeometryRay GeometryRaycast(Geometry *geometry, uint8_t lod_index, const mat4 &matrix, vec3 start, vec3 end,
                             bool cull) {
     GeometryRay ray;
-    if (lod_index >= geometry->lods.size()) return ray;
     geometry_need_elements(geometry, lod_index);
-    if (!geometry_need(geometry, &geometry->packed, "vertex")) return ray;
+    if (!geometry_need(geometry, &geometry->packed, "vertex") || lod_index >= geometry->lods.size())
+        return ray;
     const GeometryLOD &lod = geometry->lods[lod_index];
     std::span elements = geometry_elements(lod, GeometryGetVertexCount(*geometry));
     if (elements.empty()) return ray;

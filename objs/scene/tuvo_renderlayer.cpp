@@ -117,12 +117,15 @@ static void draw_full_screen(RenderLayer *layer) {
 
 static void draw_primitive(const RenderItem &item, Material *material, MaterialDrawInput input) {
     ShownMesh shown = ShownGetMesh(*item.object, item.lod);
-    if (!shown.lod || input.primitive >= shown.lod->primitives.size()) return;
+    if (!shown.lod) return;
     bool has_arrays = glGenVertexArrays;
     MeshSetLOD(shown.mesh, shown.index, has_arrays, !has_arrays, !has_arrays);
+    // The mesh's side files may have run, which are scripts: the level is looked up again.
+    const std::vector<GeometryLOD> &lods = shown.mesh->geometry.lods;
+    if (shown.index >= lods.size() || input.primitive >= lods[shown.index].primitives.size()) return;
     input.layout = &shown.mesh->geometry.vertexconfig;
     MaterialDraw(material, input);
-    GeometryDrawPrimitive(*shown.lod, input.primitive);
+    GeometryDrawPrimitive(lods[shown.index], input.primitive);
 }
 
 static size_t count_primitives(const RenderItem &item) {

@@ -4,6 +4,7 @@
 #include "objs/texture/tuvo_texture.h"
 
 #include <algorithm>
+#include <bit>
 
 Texture *SamplerGetTexture(const Sampler &sampler) {
     Asset *asset = sampler.asset;
@@ -217,7 +218,9 @@ void SamplerUpdate(Sampler *sampler) {
     if (sampler->filter_min <= 1) return set_anisotropy(*sampler, 1);
 
     if (!supply_mipmaps(*sampler)) GfxCall("GfxGenerateMipmap", glGenerateMipmap, sampler->target);
-    set_parameter(*sampler, GL_TEXTURE_BASE_LEVEL, sampler->base_level);
+    // Drivers may look a level up that no texture can have.
+    int last_level = std::bit_width(uint32_t(gfx->config.max_texture_size)) - 1;
+    set_parameter(*sampler, GL_TEXTURE_BASE_LEVEL, std::clamp(sampler->base_level, 0, last_level));
     bool is_limited = sampler->max_level || sampler->mip_level == 1;
     set_parameter(*sampler, GL_TEXTURE_MAX_LEVEL, is_limited ? sampler->max_level : 1000);
     set_anisotropy(*sampler, sampler->anisotropy);

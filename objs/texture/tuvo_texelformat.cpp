@@ -42,12 +42,11 @@ static bool is_raw(const Sampler &sampler) {
 }
 
 static void select_color_format(Sampler *sampler, const Texmap &texmap) {
-    const Texture *owner = SamplerGetTexture(*sampler);
     bool is_narrow = texmap.byte == 1 || texmap.byte == 2;
     bool is_sized = is_raw(*sampler) && (gfx->core || !is_narrow);
     bool is_float = texmap.options & fFloat;
     bool half = is_float && texmap.options & f16bits && gfx->half_float_textures;
-    if (!is_narrow && owner && TextureIsBuffer(*owner)) half = false; // these hold whole floats
+    if (sampler->target == GL_TEXTURE_BUFFER) half = false; // OpenGL reads the floats as they lie in memory
     bool full = is_float && (is_sized || gfx->float_textures);
 
     const TexelFormat &format = find_format(texmap);
