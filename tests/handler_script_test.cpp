@@ -111,3 +111,14 @@ TEST_F(HandlerScriptTest, ThreadsHaveVariables) {
         {"thr:SetScript(nil) return thr.variable_count", "0"},
     });
 }
+
+TEST_F(HandlerScriptTest, SavedValuesFindTheVariablesOfAScriptThatIsBuiltAnew) {
+    run("thr=hdl:AddThread('') thr:SetScript(Lib:GetScript(7)) thr:SetVariableFloat('speed',2.5)");
+    ScratchStream stream;
+    LuaText text = {&stream, {}};
+    HandlerWriteLua(handler, &text);
+    HandlerRemoveThread(&handler, nullptr);
+    LibOpen(".", 0);
+    run(std::string(StreamView(stream)));
+    check({{"hdl:GetThreadAt(0):GetVariableFloat('speed')", "2.5"}});
+}

@@ -236,3 +236,15 @@ TEST_F(MeshSaveTest, DamagedFilesLeaveNothingToRead) {
                           "Export the mesh again."));
     run("geo:ApplyTransform(Mat4:Identity())");
 }
+
+TEST_F(MeshSaveTest, AMeshThatIsMadeAnewTakesNothingFromItsOldFiles) {
+    save("7");
+    write("shapes/7.weight", "Geometry.SetWeightData(Lib:GetMesh(7).geometry,('\\0'):rep(8),8)");
+    unload("7");
+    run("build('shapes/tri@7', {5,0,0, 5,1,0, 5,0,1, 5,1,1}, {0,1,2,3,2,1})");
+    EXPECT_THAT(log(), testing::Not(HasSubstr("refused")));
+    EXPECT_FALSE(mesh("7")->geometry.weights.data);
+    save("7");
+    unload("7");
+    EXPECT_EQ(places("7"), "5555");
+}

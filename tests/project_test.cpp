@@ -4,21 +4,16 @@
 //     expected.txt    what the host prints after its start-up report, each script's address as "(0x...)"
 //                     and the folder as "..."
 //     input.txt       xdotool commands, for a project that waits for keys or the mouse
-#include "tests/window.h"
+#include "tests/host.h"
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
 #include <fstream>
-#include <regex>
 #include <sstream>
-#include <sys/wait.h>
 
 namespace fs = std::filesystem;
 
-// The host lies beside this program, in a build folder of the source folder.
-static const fs::path kBuildFolder = fs::read_symlink("/proc/self/exe").parent_path();
-static const fs::path kProjects = kBuildFolder.parent_path() / "tests/projects";
+static const fs::path kProjects = kSourceFolder / "tests/projects";
 
 static std::vector<std::string> project_names() {
     std::vector<std::string> names;
@@ -34,31 +29,11 @@ static std::string read_file(const fs::path &path) {
     return content.str();
 }
 
-static const std::string kHost = "'" + (kBuildFolder / "Wexla").string() + "'";
-
-// What the commands write to standard error, and the exit status when that isn't 0.
-static std::string run(const std::string &commands) {
-    std::string printed;
-    FILE *output = popen(("{ " + commands + "\n} 2>&1 >/dev/null").c_str(), "r");
-    for (int c; (c = getc(output)) != EOF;) printed += char(c);
-    if (int status = pclose(output)) printed += "exit status " + std::to_string(WEXITSTATUS(status)) + "\n";
-    return printed;
-}
-
-static std::string play(const fs::path &folder) {
-    StartDisplay();
-    std::string commands = "cd '" + folder.string() + "' || exit\n";
-    if (fs::exists(folder / "input.txt")) commands += "timeout 30 xdotool input.txt >/dev/null 2>&1 &\n";
-    return run(commands + "timeout 60 " + kHost);
-}
-
 class ProjectTest : public testing::TestWithParam<std::string> {};
 
 TEST_P(ProjectTest, PrintsWhatIsExpected) {
     fs::path folder = kProjects / GetParam();
-    std::string printed = play(folder);
-    std::smatch report;
-    if (std::regex_search(printed, report, std::regex("LUA_MODULES:.*\n\n"))) printed = report.suffix();
+    std::string printed = PlayFolder(folder);
     for (size_t at; (at = printed.find(folder)) != std::string::npos;) {
         printed.replace(at, folder.native().size(), "...");
     }
@@ -70,10 +45,10 @@ INSTANTIATE_TEST_SUITE_P(Projects, ProjectTest, testing::ValuesIn(project_names(
                          [](const auto &test) { return test.param; });
 
 TEST(HostTest, SaysWhyThereIsNoWindow) {
-    EXPECT_EQ(run("env -u DISPLAY " + kHost),
+    EXPECT_EQ(RunCommands("env -u DISPLAY " + kHost),
               "Wexla can't open its window: X11: The DISPLAY environment variable is missing\n"
               "exit status 1\n");
-    EXPECT_EQ(run("xvfb-run -a -s '-extension GLX -noreset' " + kHost),
+    EXPECT_EQ(RunCommands("xvfb-run -a -s '-extension GLX -noreset' " + kHost),
               "Wexla can't open its window: GLX: GLX extension not found\n"
               "exit status 1\n");
 }
@@ -83,7 +58,8 @@ TEST(HostTest, GivesTheDisplayItsModeBackWhenAScriptEndsTheProcess) {
     std::string on_display = "xrandr --newmode smaller 173 1920 2048 2248 2576 1080 1083 1088 1120\n"
                              "xrandr --addmode screen smaller\n" +
                              kHost + " 2>/dev/null\n" + "xdotool getdisplaygeometry >&2\n";
-    EXPECT_EQ(run("cd '" + (kProjects / "script_error").string() + "'\n" +
-                  "xvfb-run -a -s '-screen 0 2560x1440x24 -noreset' sh <<'END'\n" + on_display + "END"),
+    EXPECT_EQ(RunCommands("cd '" + (kProjects / "script_error").string() + "'\n" +
+                          "xvfb-run -a -s '-screen 0 2560x1440x24 -noreset' sh <<'END'\n" + on_display +
+                          "END"),
               "2560 1440\n");
 }

@@ -55,7 +55,7 @@ static bool names_a_color(std::string name) {
 // A Variable with the value on top of the stack, or null for what can't be edited.
 static Variable *variable_from(lua_State *L, const char *name) {
     auto make = [&](VariableType type, auto Variable::*field, auto value) {
-        Variable *variable = VariableNew(name, type);
+        Variable *variable = VariableNewNamed(name, type);
         variable->*field = value;
         return variable;
     };

@@ -15,6 +15,10 @@ Variable *VariableNew(const char *text, VariableType type) {
     return variable;
 }
 
+Variable *VariableNewNamed(const std::string &name, VariableType type) {
+    return VariableNew((name + '@' + std::to_string(UtilsHash(name))).c_str(), type);
+}
+
 void VariableFree(Variable *variable) {
     LvmInvalidate(variable);
     free(variable->_string);

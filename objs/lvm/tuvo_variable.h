@@ -48,6 +48,9 @@ struct Variable : Named {
 };
 
 Variable *VariableNew(const char *text, VariableType type); // "name" or "name@uid"
+// The uid follows from the name. Threads and materials save values for the variables of their code by uid,
+// and find them again though the code was built anew and never saved.
+Variable *VariableNewNamed(const std::string &name, VariableType type);
 void VariableFree(Variable *variable);
 bool VariableSetString(Variable *variable, const char *text); // false when there is nothing to store
 

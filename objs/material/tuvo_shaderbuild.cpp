@@ -104,11 +104,8 @@ static void set_all_parts(Variable *variable, float value) {
     }
 }
 
-// The uid follows from the name: materials that were saved find the variable again even when the shader
-// wasn't saved with it.
 static Variable *make_variable(const Shader &shader, const Uniform &uniform, List<Variable> *previous) {
-    std::string text = uniform.name + '@' + std::to_string(UtilsHash(uniform.name));
-    Variable *variable = VariableNew(text.c_str(), uniform_variable_type(uniform));
+    Variable *variable = VariableNewNamed(uniform.name, uniform_variable_type(uniform));
     std::optional<ShaderParameter> parameter = shader_find_parameter(shader, uniform.name.c_str());
     if (parameter) set_all_parts(variable, parameter->value);
     if (Variable *kept = VariableTake(previous, variable->name, variable->type)) {

@@ -16,8 +16,10 @@ std::string_view geometry_undeformed(const Geometry &geometry) {
                                   : view(geometry.cache.data(), geometry.cache.size());
 }
 
+// Without a layout the mesh is only being made, perhaps in the place of an older one that left its files.
 bool geometry_need(Geometry *geometry, SideData *block, const char *part) {
-    return geometry->flags & fResident ? block->data != nullptr : SideDataNeed(block, geometry->asset, part);
+    bool is_stored = geometry->vertexconfig.stride && !(geometry->flags & fResident);
+    return is_stored ? SideDataNeed(block, geometry->asset, part) : block->data != nullptr;
 }
 
 // Elements are checked against the vertices, so it must be known by then how many there are.
