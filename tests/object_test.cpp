@@ -124,6 +124,7 @@ static void answer_the_end() {
 }
 
 TEST_F(ObjectTest, EndsThoughEachChildIsAnsweredByAnother) {
+    answers = 0;
     Object *parent = add("parent");
     ListAdd(&add("child", parent)->handler.callbacks, new EventCallback{kOnDestroy, answer_the_end});
     ObjectFree(parent);
