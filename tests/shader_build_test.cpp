@@ -217,3 +217,23 @@ TEST(ShaderDeathTest, OlderContextsBuildTheSameText) {
         EXPECT_EXIT(use(), testing::ExitedWithCode(0), "") << version;
     }
 }
+
+struct OldShaderDeathTest : LibTest {};
+
+TEST_F(OldShaderDeathTest, ErrorsBehindAnIncludeNameTheirLine) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    write("noise@7.sha",
+          "Stream.SetData(Shader.New('noise',1).fragment_code,'float noise() { return .5; }',0)");
+    write(".conf", "x=1");
+    LibOpen(".", 0);
+    auto use = [] {
+        setenv("MESA_GL_VERSION_OVERRIDE", "2.1", 1);
+        OpenWindow(GLFW_OPENGL_API, 2, 1);
+        GfxInit();
+        run("sha=Shader.New('water',1) Stream.SetData(sha.vertex_shader,'void main() {}',0)"
+            "Stream.SetData(sha.fragment_shader,'\\n#pragma include \"noise\"\\nvoid main() { oops; }',0) "
+            "sha:Build()");
+        exit(0);
+    };
+    EXPECT_EXIT(use(), testing::ExitedWithCode(0), "water.fsh\"\\]:0:3\\(");
+}

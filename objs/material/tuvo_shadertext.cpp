@@ -20,6 +20,11 @@ static size_t line_of(std::string_view text, size_t place) {
     return size_t(std::count(text.begin(), text.begin() + ptrdiff_t(place), '\n')) + 1;
 }
 
+// Errors tell the line in the author's text. Up to GLSL ES 1.00 the number is that of the directive itself.
+static std::string number_next_line(size_t line) {
+    return "\n#line " + std::to_string(line - (gfx->es_code == GfxCode("ES20")));
+}
+
 static bool is_commented_out(std::string_view text, size_t place) {
     size_t line = text.rfind('\n', place) + 1;
     return text.substr(line, place - line).find("//") != text.npos;
@@ -39,7 +44,7 @@ static void append_code(const std::string &code, ShaderStage stage, Included *in
         included->push_back(other);
         StreamAppend(out, std::string_view(code).substr(copied, directive - copied));
         append_code(std::string(StreamView(stage_code(*other, stage))), stage, included, out);
-        StreamAppend(out, "\n#line " + std::to_string(line_of(code, directive)) + '\n');
+        StreamAppend(out, number_next_line(line_of(code, directive)) + '\n');
         copied = at = std::min(end + 1, code.size());
     }
     StreamAppend(out, std::string_view(code).substr(copied));
@@ -170,9 +175,8 @@ static void modernize(Stream *text, ShaderStage stage) {
     replace_words(text, stage);
     std::string declarations = stage == kFragmentStage ? declare_outputs(text) : "";
     StreamInsert(text, "#version 300 es\n", 0);
-    // Errors tell the line in the author's text.
     size_t place = find_code(StreamView(*text));
-    declarations += "\n#line " + std::to_string(line_of(StreamView(*text), place));
+    declarations += number_next_line(line_of(StreamView(*text), place));
     StreamInsert(text, declarations, uint32_t(place));
 }
 
