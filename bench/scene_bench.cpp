@@ -157,8 +157,6 @@ static void Frame(benchmark::State &state) {
 }
 BENCHMARK(Frame)->Arg(1)->Arg(100)->UseManualTime();
 
-// ---- Loading
-
 static int nothing(lua_State *) { return 0; }
 static int itself(lua_State *L) {
     lua_pushvalue(L, lua_upvalueindex(1));

@@ -6,8 +6,6 @@
 #include <algorithm>
 #include <cstring>
 
-// ---- Arrays as tables
-
 template <class T> static std::vector<T *> references(std::span<T> items) {
     std::vector<T *> list;
     for (T &item : items) list.push_back(&item);
@@ -68,8 +66,6 @@ static void GeometrySetElementArray(Geometry *geometry, std::vector<double> valu
     GeometryMakeResident(geometry);
     if (!geometry->lods.empty()) geometry_set_elements(&geometry->lods[0], elements);
 }
-
-// ---- Methods, which refuse what there is no data for
 
 static bool has_packed(const Geometry *geometry) {
     return geometry->packed.data && geometry->vertexconfig.stride;
@@ -157,8 +153,6 @@ static uint32_t count_triangles(Geometry *geometry, uint8_t lod) {
     for (const PrimitiveData &primitive : geometry->lods[lod].primitives) count += primitive.indice_count / 3;
     return count;
 }
-
-// ---- Tables
 
 static const ScriptMember kGeometry[] = {
     reference("asset", &Geometry::asset),

@@ -7,8 +7,6 @@
 
 struct Bone;
 
-// ---- The kinds
-
 template <class Record> static ScriptMember record_of_kind() {
     return property(
         ObjectGetKind(object_type<Record>).member, +[](ObjectData *data) {
@@ -55,8 +53,6 @@ using Adders = ObjectAdders<ObjectAddAttachment>;
 using Attachments = Listed<&Object::attachments>;
 using Variables = Listed<&Object::variables>;
 
-// ---- The values of variables
-
 template <auto Field, VariableType... Types> static auto get_value(Object *object, const char *key) {
     using Value = std::remove_reference_t<decltype(std::declval<Variable &>().*Field)>;
     const Variable *variable = ObjectGetVariable(*object, key);
@@ -83,8 +79,6 @@ static bool set_string(Object *object, const char *key, const char *value) {
     VariableSetString(variable, value);
     return true;
 }
-
-// ---- The object
 
 using Location = TransformView<Object, vec3, &Transform::location, ObjectUpdateBasis>;
 using Rotation = TransformView<Object, vec4, &Transform::rotation, ObjectUpdateBasis>;

@@ -10,8 +10,6 @@ using Layers = Listed<&Scene::renderlayers>;
 using SubScenes = Listed<&Scene::subscenes>;
 using Variables = Listed<&Scene::variables>;
 
-// ---- Objects
-
 static Object *add_entity(Scene *scene, const Entity *entity, const mat4 &place) {
     return entity && entity->object.data ? SceneAddEntity(scene, *entity, place) : nullptr;
 }
@@ -25,8 +23,6 @@ static bool remove_object_at(Scene *scene, int index, bool detach) {
            SceneRemoveObject(scene, index < 0 ? nullptr : scene->objects[size_t(index)], detach);
 }
 
-// ---- Sub-scenes
-
 static Asset *get_subscene(Scene *scene, uint8_t index) {
     const SubScene *slot = SubScenes::get(scene, index);
     return slot ? slot->asset : RefOf<Asset>();
@@ -36,8 +32,6 @@ static bool set_subscene_index(Scene *scene, Asset *asset, uint8_t index) {
     int64_t from = SceneGetSubSceneIndex(scene, asset);
     return from >= 0 && SubScenes::set_index(scene, scene->subscenes[size_t(from)], index);
 }
-
-// ---- The scene
 
 static const std::vector<ScriptMember> kScene = ObjectAdders<SceneAddObject>::add_methods({
     reference("asset", &Scene::asset),

@@ -1,8 +1,6 @@
 #include "objs/sound/tuvo_sfx.h"
 #include "objs/bind/tuvo_bind.h"
 
-// ---- The main module's variable
-
 static bool is_slot(uint8_t slot) { return slot < std::size(sfx->effect_slots); }
 
 static AudioEffect *get_effect(uint8_t slot) {
@@ -29,8 +27,6 @@ static const ScriptVariable kMainVariables[] = {
     {"Sfx", &script_type<_Sfx>, []() -> const void * { return sfx; }}};
 
 extern const ScriptModule kSfxModule = {.name = "TUVO", .classes = kMainClasses, .variables = kMainVariables};
-
-// ---- The settings' own module
 
 static const ScriptMember kSfxConfig[] = {
     number("frequency", &SfxConfig::frequency),

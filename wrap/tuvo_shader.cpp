@@ -5,8 +5,7 @@
 #include <algorithm>
 #include <cstring>
 
-// ---- Values of uniforms. Whoever asks for a type gets it only from the uniforms that hold it.
-
+// Whoever asks a uniform for a type of value gets it only from those that hold it.
 template <class T> static constexpr uint32_t kHolders[1] = {};
 template <> constexpr uint32_t kHolders<int32_t>[] = {GL_INT, GL_BOOL};
 template <> constexpr uint32_t kHolders<float>[] = {GL_FLOAT, kUniformMirror};
@@ -76,8 +75,6 @@ static bool set_uniform_array(Shader *shader, const char *name, uint8_t count, u
     return ShaderSetUniformArray(shader, name, count, std::move(values));
 }
 
-// ---- Records of a built program
-
 static const ScriptMember kAttribute[] = {
     number("location", &Attribute::location, kReadOnly),
     number("type", &Attribute::type, kReadOnly),
@@ -105,8 +102,6 @@ template <auto Records> static auto *get_record(Shader *shader, uint8_t index) {
 template <auto Records> static uint8_t count_records(Shader *shader) {
     return uint8_t((shader->*Records).size());
 }
-
-// ---- The shader
 
 static const ScriptMember kShader[] = {
     reference("asset", &Shader::asset),

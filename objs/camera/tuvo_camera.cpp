@@ -66,8 +66,6 @@ void CameraWriteLua(const Camera *camera, LuaText *text) {
     LuaTextPrint(text, "cam.clip_end=%f\n", camera->clip_end);
 }
 
-// ---- The kind
-
 static Camera *make(Object *object, int lens_type) {
     Camera *camera = CameraNew(object);
     CameraSetLensType(camera, lens_type);

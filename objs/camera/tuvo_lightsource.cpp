@@ -76,8 +76,6 @@ void LightSourceWriteLua(const LightSource *light, LuaText *text) {
     LuaTextPrint(text, "lgt.square_size=Vec2:Set(%f,%f)\n", light->square_size.x, light->square_size.y);
 }
 
-// ---- The kind
-
 static LightSource *make(Object *object, int light_type) {
     LightSource *light = LightSourceNew(object);
     LightSourceSetLightType(light, light_type);

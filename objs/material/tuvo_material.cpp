@@ -21,8 +21,6 @@ Material *MaterialFree(Material *material) {
     return nullptr;
 }
 
-// ---- Shader and variables
-
 void MaterialSetShader(Material *material, Shader *shader) {
     material->shader = shader;
     VariableFreeAll(&material->variables);
@@ -44,8 +42,6 @@ void MaterialSyncVariables(Material *material) {
         material->uniforms.push_back(ShaderGetUniform(*shader, UtilsHash(variable->name)));
     }
 }
-
-// ---- Sampler slots
 
 static SamplerSlot *get_slot(Material *material, size_t index) {
     return index < material->slots.size() ? &material->slots[index] : nullptr;
@@ -93,8 +89,6 @@ int32_t MaterialGetSamplerSlotIndex(const Material *material, const Sampler *sam
     }
     return -1;
 }
-
-// ---- Drawing
 
 static void bind_textures(const Material &material) {
     for (size_t unit = 0; unit < material.slots.size(); ++unit) {
@@ -149,8 +143,6 @@ void MaterialDraw(Material *material, const MaterialDrawInput &input) {
     set_variables(*material);
     if (input.variables) set_object_variables(*shader, input);
 }
-
-// ---- Saving
 
 void MaterialWriteLua(Material *material, LuaText *text) {
     LuaTextLocal(text, "mtl", "Material.New(%q)", material->asset->name);

@@ -38,8 +38,6 @@ void ShaderSetRevision(Shader *shader, uint32_t revision) {
     ++shader->generation;
 }
 
-// ---- Saving. What only editors need stands between marks.
-
 static void write_source(LuaText *text, const char *member, const Stream &source, bool is_code) {
     LuaTextPrint(text, "str=sha.%s\n", member);
     (is_code ? StreamWriteLuaText : StreamWriteLuaData)(source, "str", text->out);
@@ -66,8 +64,6 @@ void ShaderWriteLua(const Shader *shader, LuaText *text) {
 static void ShaderRename(Shader *shader, const char *name) { name_sources(shader, name, ".fsh"); }
 
 static const bool kind = AssetFillKind<Shader, ShaderFree, ShaderWriteLua, ShaderRename>();
-
-// ---- The fallback
 
 Shader *fallback_shader;
 

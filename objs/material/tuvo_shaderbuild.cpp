@@ -19,8 +19,6 @@ static constexpr struct {
     {"COLOR3", GL_FLOAT_VEC4},
 };
 
-// ---- Reflection
-
 struct ActiveInput {
     std::string name;
     int32_t size = 0; // of an array
@@ -129,8 +127,6 @@ static void reflect_variables(Shader *shader) {
     }
     VariableFreeAll(&previous);
 }
-
-// ---- Building
 
 template <class Record> static void clear_records(std::vector<Record> *records) {
     LvmInvalidatePointer(records->data(), records->size() * sizeof(Record));

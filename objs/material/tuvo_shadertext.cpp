@@ -70,8 +70,6 @@ static void replace_defines(Stream *text) {
     }
 }
 
-// ---- From GLSL ES 1.00 to GLSL 3
-
 struct ShaderWord {
     std::string_view old, modern;
 };
@@ -180,8 +178,6 @@ static void modernize(Stream *text, ShaderStage stage) {
     StreamInsert(text, declarations, uint32_t(place));
 }
 
-// ---- From GLSL ES 1.00 to GLSL 1.20
-
 static void convert_for_old_desktop(Stream *text) {
     static constexpr ShaderWord kReplacements[] = {
         {"#version 100", "//#version 100"},
@@ -229,8 +225,6 @@ std::string shader_prepare(const Shader &shader, ShaderStage stage) {
     StreamReplace(&text, "#pragma parameter", "// #pragma parameter", true, false);
     return std::string(StreamView(text));
 }
-
-// ---- Parameters
 
 static bool read_number(std::string_view *text, float *number) {
     skip_blanks(text);

@@ -98,8 +98,6 @@ VariableType uniform_variable_type(const Uniform &uniform) {
     return is_color ? kColor : uniform.type->variable;
 }
 
-// ---- Setting them
-
 static void uniform_send(const Uniform &uniform, int32_t count, const void *data) {
     const UniformType &type = *uniform.type;
     auto *floats = static_cast<const float *>(data);
@@ -186,8 +184,6 @@ bool ShaderSetUniformArray(Shader *shader, const char *name, uint8_t count, std:
     }
     return true;
 }
-
-// ---- What the engine sets
 
 static void set_builtin(Uniform *uniform, const DrawView *view, bool mirrored) {
     auto set = [&](const auto &value) { uniform_set(uniform, &value); };

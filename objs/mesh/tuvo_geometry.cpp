@@ -6,8 +6,6 @@
 #include <algorithm>
 #include <cstring>
 
-// ---- Data in memory and in side files
-
 std::string_view geometry_undeformed(const Geometry &geometry) {
     auto view = [](const uint8_t *data, size_t size) {
         return std::string_view(reinterpret_cast<const char *>(data), data ? size : 0);
@@ -79,8 +77,6 @@ void GeometryCleanup(Geometry *geometry) {
     geometry->primitive_names.clear();
     geometry->vertexconfig = {};
 }
-
-// ---- Vertices
 
 // Where the attribute of each location lies in a Vertex. All consist of 32-bit words.
 struct VertexField {
@@ -236,8 +232,6 @@ void GeometryRestoreVertexArray(Geometry *geometry) {
     }
 }
 
-// ---- Levels of detail
-
 int GeometrySelectLOD(const Geometry &geometry, const mat4 &object, const mat4 &view_projection,
                       float threshold) {
     if (geometry.flags & fLocked || geometry.lods.size() < 2) return 0;
@@ -275,8 +269,6 @@ bool GeometryClearLODs(Geometry *geometry, uint8_t keep) {
     remove_lods(geometry, keep, geometry->lods.size() - keep);
     return true;
 }
-
-// ---- Primitives
 
 bool GeometryAllocPrimitives(Geometry *geometry, uint16_t primitive_count, uint32_t element_count) {
     GeometryLOD lod;

@@ -7,8 +7,6 @@
 #include <algorithm>
 #include <cstring>
 
-// ---- Reading
-
 static constexpr const char *kShort = "it is shorter than its text says";
 
 // A fault is the reason why the blob doesn't fit, or null.
@@ -203,8 +201,6 @@ void GeometrySetReductionData(Geometry *geometry, std::string_view reduction, ui
     if (is_accepted(*geometry, "reduction", length > reduction.size() ? kShort : nullptr))
         SideDataSet(&geometry->reduction, reduction.substr(0, length));
 }
-
-// ---- Writing
 
 static std::string escaped(const SideData &block) {
     return utils_escape_bytes(bytes(block.data, block.data ? block.size : 0));

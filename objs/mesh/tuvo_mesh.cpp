@@ -15,8 +15,6 @@ Mesh *MeshNew(const char *name) {
     return mesh;
 }
 
-// ---- OpenGL's copy
-
 static void mesh_delete_buffers(Mesh *mesh, bool with_vertices) {
     std::vector<uint32_t> &arrays = mesh->vertex_arrays, &buffers = mesh->element_buffers;
     if (with_vertices && mesh->vertex_buffer) buffers.push_back(std::exchange(mesh->vertex_buffer, 0));
@@ -137,8 +135,6 @@ void MeshUpdateVertexBuffer(Mesh *mesh) {
     GfxBindBuffer(GL_ARRAY_BUFFER, 0);
 }
 
-// ---- Deformation
-
 void MeshRestore(Mesh *mesh) {
     ProfilerZone zone("MeshRestore");
     Geometry *geometry = &mesh->geometry;
@@ -160,8 +156,6 @@ void MeshBuildCache(Mesh *mesh) {
     if (!geometry_need(geometry, &geometry->packed, "vertex")) return;
     geometry->cache.assign(geometry->packed.data, geometry->packed.data + geometry->packed.size);
 }
-
-// ---- Saved text
 
 static bool is_stored(const Mesh &mesh, const GeometryPart &part) {
     return lib_file_exists(AssetPartFileName(*mesh.asset, part.name).c_str());

@@ -122,8 +122,6 @@ void StaticMeshWriteLua(const StaticMesh *mesh, LuaText *text) {
     LuaTextPrint(text, "msh.lod_method=%d\n", mesh->lod_method);
 }
 
-// ---- As a kind of object
-
 static const StaticMeshLOD *base_lod(const StaticMesh &mesh) {
     size_t base = size_t(mesh.lod_base);
     return base < mesh.lods.size() ? &mesh.lods[base] : nullptr;

@@ -4,8 +4,6 @@
 
 #include <utility>
 
-// ---- Kinds
-
 static void *make_empty(Object *object, int) { return object; }
 
 constinit ObjectKind object_kinds[kObjectKindCount] = {
@@ -34,8 +32,6 @@ ObjectKind &ObjectGetKind(ObjectType type) {
     }
     return object_kinds[0];
 }
-
-// ---- From the beginning to the end
 
 Object *ObjectNew(Scene *scene, const char *text, ObjectType type, int subkind) {
     Object *object = new Object;
@@ -113,8 +109,6 @@ void ObjectRaise(Object *object, int event) {
     app_event.object = nullptr;
 }
 
-// ---- The hierarchy
-
 static bool is_full(const List<Object, uint16_t> &list) { return list.count == UINT16_MAX; }
 
 Object *ObjectAddAttachment(Object *object, const char *text, ObjectType type, int subkind) {
@@ -177,8 +171,6 @@ bool ObjectMoveToScene(Object *object, Scene *scene) {
     scene_take_object(scene, object);
     return true;
 }
-
-// ---- Variables
 
 Variable *ObjectAddVariable(Object *object, const char *text, VariableType type) {
     Variable *variable = VariableNew(text, type);

@@ -89,8 +89,6 @@ struct Object : Named {
     List<Variable, uint16_t> variables;
 };
 
-// ---- Kinds
-
 // What an object of a mesh kind shows.
 struct ObjectShape {
     Mesh *mesh = nullptr;
@@ -173,16 +171,12 @@ bool ObjectFillKind() {
     return true;
 }
 
-// ---- From the beginning to the end
-
 // Only scenes make objects. The text is "name" or "name@uid".
 Object *ObjectNew(Scene *scene, const char *text, ObjectType type, int subkind);
 // With its children. Null when it was freed; the object itself while a sequence holds it.
 Object *ObjectFree(Object *object);
 void ObjectRename(Object *object, const char *name); // to the nearest name that is free in its scene
 void ObjectRaise(Object *object, int event);         // on its Handler
-
-// ---- The hierarchy
 
 // A new child, which stands at the world's origin. Null when there is no room for one more.
 Object *ObjectAddAttachment(Object *object, const char *text, ObjectType type, int subkind);
@@ -195,8 +189,6 @@ bool ObjectDetach(Object *object);
 bool ObjectDetectRootLoop(const Object *object, const Object *other); // is it the object or above it?
 
 bool ObjectMoveToScene(Object *object, Scene *scene); // only an object on its own
-
-// ---- Variables
 
 Variable *ObjectAddVariable(Object *object, const char *text, VariableType type); // null when full
 bool ObjectRemoveVariable(Object *object, Variable *variable);                    // null removes all

@@ -28,8 +28,6 @@ void ObjectSetBasis(Object *object, mat4 matrix) {
     TransformDecompose(&object->transform, is_quaternion(*object));
 }
 
-// ---- Bounds
-
 // False while the bounds still are those of the box.
 static bool set_box(Object *object, const ObjectBox &box) {
     if (EqualBits(object->box, box)) return false;
@@ -69,8 +67,6 @@ void ObjectUpdateBounds(Object *object, bool full_update) {
     object->box.space = ObjectBox::kUnknown;
     update_bounds(object, full_update);
 }
-
-// ---- The frame
 
 static void place(Object *object) {
     const mat4 &basis = object->transform.basis_matrix;

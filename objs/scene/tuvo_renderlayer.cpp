@@ -25,8 +25,6 @@ void RenderLayerSetName(RenderLayer *layer, const char *name) {
         layer->name, name, [&](const char *wanted) { return ListFind(layers, wanted); }, layers);
 }
 
-// ---- What a camera sees
-
 // Whether the matrices in force are those of the event block's camera.
 static bool is_set_up;
 
@@ -50,8 +48,6 @@ void RenderPassEnd() {
     is_set_up = false;
     if (app_event.camera) ObjectRaise(app_event.camera->object, kOnDisplay);
 }
-
-// ---- Materials
 
 static bool is_usable(const Material *material) {
     return material && material->shader && material->shader->program;
@@ -80,8 +76,6 @@ template <class Draw> static void draw_passes(Material *material, Object *object
         if (!material->redraw) return;
     }
 }
-
-// ---- Full-screen passes
 
 // Texture coordinates count the view's pixels.
 static void draw_quad() {
@@ -112,8 +106,6 @@ static void draw_full_screen(RenderLayer *layer) {
         draw_quad();
     });
 }
-
-// ---- Objects
 
 static void draw_primitive(const RenderItem &item, Material *material, MaterialDrawInput input) {
     ShownMesh shown = ShownGetMesh(*item.object, item.lod);

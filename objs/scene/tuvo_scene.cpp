@@ -21,8 +21,6 @@ static void raise_event(Scene *scene, int event, Object *object = nullptr) {
     app_event.object = nullptr;
 }
 
-// ---- From the beginning to the end
-
 Scene *SceneNew(const char *name) {
     if (Scene *target = std::exchange(scene_additive_target, nullptr)) return target;
     Scene *scene = new Scene;
@@ -84,8 +82,6 @@ Scene *SceneFree(Scene *scene) {
     scene->asset->object = scene;
     return scene;
 }
-
-// ---- Objects
 
 // Stands in the index for uids that several objects have.
 static Object several;
@@ -191,8 +187,6 @@ bool SceneSetObjectIndex(Scene *scene, Object *object, uint32_t index) {
     return true;
 }
 
-// ---- Render layers and variables
-
 // The lowest that no layer has for its own; none when all are taken.
 static int32_t free_layer_bit(const Scene &scene) {
     uint32_t bit = 1;
@@ -219,8 +213,6 @@ Variable *SceneAddVariable(Scene *scene, const char *name, VariableType type) {
 bool SceneRemoveVariable(Scene *scene, Variable *variable) {
     return ListFree(&scene->variables, variable, VariableFree);
 }
-
-// ---- Sub-scenes
 
 static Scene *get_loaded(const SubScene &slot) {
     return slot.asset ? static_cast<Scene *>(slot.asset->object) : nullptr;
@@ -267,8 +259,6 @@ bool SceneRemoveSubScene(Scene *scene, int index, bool force) {
     RefRetire(slot, [](void *retired) { delete static_cast<SubScene *>(retired); });
     return true;
 }
-
-// ---- The frame
 
 void SceneUpdate(Scene *scene) {
     ProfilerZone zone("SceneUpdate");

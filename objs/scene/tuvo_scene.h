@@ -42,8 +42,6 @@ struct Scene {
     enum End : uint8_t { kNone, kPartlyFreed, kFreeing } end = kNone;
 };
 
-// ---- From the beginning to the end
-
 Scene *SceneNew(const char *name); // a name, or null
 
 // Null when it was freed; the scene itself while it is in use or loading. With kSceneSlowPurge it may take
@@ -52,8 +50,6 @@ Scene *SceneFree(Scene *scene);
 
 // What a scene that is loaded additively becomes a part of: the next SceneNew gives it and clears it.
 extern RefOf<Scene> scene_additive_target;
-
-// ---- Objects
 
 // Null when a script that heard of the object has freed it.
 Object *SceneAddObject(Scene *scene, const char *name, ObjectType type, int subkind);
@@ -67,8 +63,7 @@ bool SceneSetObjectIndex(Scene *scene, Object *object, uint32_t index);
 void scene_take_object(Scene *scene, Object *object); // at the end of its list
 void scene_release_object(Object *object);            // out of everything that its scene keeps of it
 
-// ---- Render layers, variables and sub-scenes. What doesn't fit into a full list isn't made.
-
+// What doesn't fit into a full list isn't made.
 RenderLayer *SceneAddRenderLayer(Scene *scene, const char *name, int mask); // -1 for a bit of its own
 bool SceneRemoveRenderLayer(Scene *scene, RenderLayer *layer);              // null removes all
 
@@ -86,8 +81,6 @@ struct SceneLoader {
     void (*unload)(Scene *scene);
 };
 extern SceneLoader scene_loader;
-
-// ---- The frame
 
 void SceneUpdate(Scene *scene);
 void SceneUpdateBounds(Scene *scene);

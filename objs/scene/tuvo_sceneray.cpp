@@ -20,8 +20,6 @@ struct Cast {
     }
 };
 
-// ---- Which objects
-
 static bool is_included(const Object &object, uint32_t renderlayer_mask, uint32_t inclusion_mask) {
     static constexpr uint32_t kTested = kObjectVisible | kObjectSpawned | kObjectHeld;
     return object.renderlayer_mask & renderlayer_mask && (object.flags & kTested) == kObjectVisible &&
@@ -36,8 +34,6 @@ static void each_included(Scene *scene, uint32_t renderlayer_mask, uint32_t incl
         if (is_included(*object, renderlayer_mask, inclusion_mask)) test(object);
     }
 }
-
-// ---- Bounds
 
 static std::optional<vec3> hit_bounds(const Bounds &bounds, vec3 start, vec3 end, int precision) {
     switch (precision) {
@@ -73,8 +69,6 @@ static bool test_bounds(Cast *cast, Object *object, int precision) {
     return true;
 }
 
-// ---- Meshes
-
 // Particle systems aren't hit by their bounds either, but at each emitter.
 static bool shows_mesh(const Object &object) {
     ObjectType type = object.data.type;
@@ -95,8 +89,6 @@ static bool test_mesh(Cast *cast, Object *object, int lod, bool cull_face) {
                      lod,  ray.primitive_index, object,         &shown.mesh->geometry};
     return true;
 }
-
-// ---- The casts
 
 static void pick_object(Cast *cast, Object *object, const Camera &camera, bool cull_face) {
     SceneRay &ray = cast->nearest;
