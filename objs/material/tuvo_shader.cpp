@@ -44,6 +44,7 @@ static void write_source(LuaText *text, const char *member, const Stream &source
 }
 
 void ShaderWriteLua(const Shader *shader, LuaText *text) {
+    // What only editors need stands between marks, so that it can be left out.
     bool has_marks = shader->vertex_shader.size && shader->fragment_shader.size;
     LuaTextLocal(text, "sha", "Shader.New(%q,%u)", shader->asset->name, shader->kind);
     LuaTextPrint(text, "sha.revision=%u\n", shader->revision);
