@@ -177,6 +177,7 @@ TEST_F(AppTest, SettingsComeBackFromTheirText) {
     app->listener = {.gain = 0.5f, .meters_per_unit = 2, .auto_velocity = true};
     app->soundconfig = {.frequency = 48000, .stereo_sources = 3, .auxiliary_sends = 2, .hrtf = false};
     sfx->soundsettings = {kLinearDistance, true, 1, 2, 3};
+    SfxSetAudioEffectGain(1, 0.5f);
     SfxSetAudioEffectGain(2, 0.25f);
     sfx->effectslot_mask = 13;
     std::string settings = settings_text();

@@ -68,6 +68,27 @@ TEST_F(CodeTest, ARebuildKeepsWhatToolsHaveSet) {
     EXPECT_EQ(script->variables.count, 2);
 }
 
+TEST_F(CodeTest, SavedValuesFindTheVariablesOfAScriptThatIsBuiltAtEachLoading) {
+    write("built@9.scr", "scr=Script.New('built') scr.source:SetData('speed=1.5',0) scr:Build()");
+    EXPECT_EQ(LibOpen(".", 0), kLibOpened);
+    Handler handler;
+    HandlerAddThread(&handler, "thread");
+    LvmThreadSetScript(handler.lvmthreads[0], LibGetScript("built"));
+    handler.lvmthreads[0]->variables[0]->_float = 2.5;
+    Stream saved;
+    LuaText text{&saved};
+    HandlerWriteLua(handler, &text);
+    HandlerClear(&handler);
+    LibClean();
+
+    ScriptPush(lvm->state, &handler);
+    lua_setglobal(lvm->state, "hdl");
+    EXPECT_EQ(LvmRun(nullptr, StreamView(saved), "saved"), kLvmCompleted);
+    EXPECT_EQ(handler.lvmthreads[0]->variables[0]->_float, 2.5);
+    HandlerClear(&handler);
+    StreamFree(&saved);
+}
+
 TEST_F(CodeTest, AScriptMayFailOrCleanUpWhileItIsBuilt) {
     EXPECT_TRUE(build("before=1\nmissing()\nafter=2"));
     EXPECT_THAT(log(), HasSubstr("[string \"mover.scr\"]:2 attempt to call global 'missing'"));

@@ -12,8 +12,10 @@
 #include <deque>
 #include <new>
 #include <stdexcept>
+#include <utility>
 
 ScriptLastMember lvm_last_member;
+int script_error = LUA_NOREF;
 
 void script_push_part(const ScriptAccessCall &call, void *part) {
     if (call.row->place || call.owner->holder == ScriptValue::kStatic) {
@@ -36,10 +38,15 @@ void ScriptRaise(const char *message) { throw std::runtime_error(message); }
 // Only here is it known which Lua state called.
 template <lua_CFunction function> static int raising(lua_State *L) {
     try {
-        return function(L);
+        int results = function(L);
+        if (script_error == LUA_NOREF) return results;
     } catch (const std::exception &error) {
-        script_raise_at(L, true, error.what());
+        if (script_error == LUA_NOREF) script_raise_at(L, true, error.what());
     }
+    int reference = std::exchange(script_error, LUA_NOREF);
+    lua_rawgeti(L, LUA_REGISTRYINDEX, reference);
+    luaL_unref(L, LUA_REGISTRYINDEX, reference);
+    return lua_error(L);
 }
 
 bool script_receiver_fits(lua_State *L, const ScriptMethod *method) {

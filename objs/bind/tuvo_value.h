@@ -77,6 +77,10 @@ template <class T> void ScriptPushCopy(lua_State *L, const T &value) {
     new (script_push_copy(L, &script_type<T>, sizeof(T))) T(value);
 }
 
+// The error that ended a script while another one waits for the engine: a reference to its value, or
+// LUA_NOREF. The engine finishes what it does first; then the error is raised in the script that called.
+extern int script_error;
+
 // The numeric member that a script read last: how an animation channel finds the field that a property path
 // names.
 struct ScriptLastMember {

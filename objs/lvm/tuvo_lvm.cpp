@@ -129,13 +129,15 @@ bool LvmCompile(const char *text, const char *name, bool strip, Stream *stream) 
 struct RunScope {
     explicit RunScope(LvmThread *thread)
         : L(state_of(thread)), state(L), outer(std::exchange(lvm->running_thread, thread)),
-          outer_signal(std::exchange(fault_signal, 0)) {
+          outer_signal(std::exchange(fault_signal, 0)), outer_error(std::exchange(script_error, LUA_NOREF)) {
         if (thread && (dbg || thread->slice)) thread->watchdog_time = utils_milliseconds();
     }
     ~RunScope() {
         lvm->running_thread = outer;
         fault_signal = outer_signal;
+        script_error = outer_error;
     }
+    bool is_inner() const { return state.outer; }
 
     // The script may free its own thread or start it anew: what runs stays until the run is over.
     RefHold hold;
@@ -143,6 +145,7 @@ struct RunScope {
     FaultScope state;
     LvmThread *outer;
     int outer_signal;
+    int outer_error;
 };
 
 // While the calls that led to the error still stand.
@@ -160,12 +163,23 @@ static int call_protected(lua_State *L, bool is_debugged) {
     return lua_pcall(L, 0, LUA_MULTRET, handler);
 }
 
+// An error goes to the script that made the engine run this one. When there is none it ends the process.
+static int call_plain(RunScope *run) {
+    if (!run->is_inner()) {
+        lua_call(run->L, 0, LUA_MULTRET);
+        return kLvmCompleted;
+    }
+    if (lua_pcall(run->L, 0, LUA_MULTRET, 0) == 0) return kLvmCompleted;
+    if (run->outer_error == LUA_NOREF) run->outer_error = luaL_ref(run->L, LUA_REGISTRYINDEX);
+    return 0;
+}
+
 int LvmCall(LvmThread *thread, const char *name) {
     RunScope run(thread);
     int top = lua_gettop(run.L) - 1;
     int result = kLvmCompleted;
     if (!dbg) {
-        lua_call(run.L, 0, LUA_MULTRET);
+        result = call_plain(&run);
     } else if (call_protected(run.L, thread && ldb.started) != 0) {
         result = FaultIsOnTop(run.L) ? kFaultLine : lvm_report_error(run.L, thread, name);
     }

@@ -45,9 +45,9 @@ void SfxWriteLua(LuaText *text) {
     LuaTextPrint(text, "cfg.speed_of_sound=%f\n", settings.speed_of_sound);
     LuaTextPrint(text, "cfg.doppler_factor=%f\n", settings.doppler_factor);
     LuaTextPrint(text, "cfg.doppler_velocity=%f\n", settings.doppler_velocity);
-    // A positive number only sets its bits, and all of them are set to begin with.
-    if (sfx->effectslot_mask != _Sfx().effectslot_mask) LuaTextPrint(text, "Sfx.effectslot_mask=0\n");
-    LuaTextPrint(text, "Sfx.effectslot_mask=%d\n", int32_t(sfx->effectslot_mask));
+    // Only enabled slots take a gain.
+    const uint32_t all = _Sfx().effectslot_mask;
+    LuaTextPrint(text, "Sfx.effectslot_mask=%d\n", int32_t(all));
     for (int i = 0; i < int(std::size(sfx->effect_slots)); ++i) {
         const SfxEffectSlot &slot = sfx->effect_slots[i];
         if (slot.effect && slot.effect->asset) {
@@ -57,4 +57,7 @@ void SfxWriteLua(LuaText *text) {
         }
         LuaTextPrint(text, "Sfx:SetAudioEffectGain(%d,%f)\n", i, slot.gain);
     }
+    if (sfx->effectslot_mask == all) return;
+    LuaTextPrint(text, "Sfx.effectslot_mask=0\n"); // a positive number only sets its bits
+    LuaTextPrint(text, "Sfx.effectslot_mask=%d\n", int32_t(sfx->effectslot_mask));
 }
