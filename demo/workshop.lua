@@ -200,21 +200,22 @@ local function smoothstep(from, to, x)
     return x * x * (3 - 2 * x)
 end
 
-local function random(x, y, z)
-    local n = sin(x * 127.1 + y * 311.7 + z * 74.7) * 43758.5453
-    return n - floor(n)
-end
+local function random(x, y, z) return sin(x * 127.1 + y * 311.7 + z * 74.7) * 43758.5453 % 1 end
 
 -- Soft spots in space, from 0 to 1; every octave adds finer ones.
 local function noise(x, y, z, octaves)
     local sum, weight = 0, 0.5
     for _ = 1, octaves do
-        local ix, iy, iz = floor(x), floor(y), floor(z)
-        local fx, fy, fz = smoothstep(0, 1, x - ix), smoothstep(0, 1, y - iy), smoothstep(0, 1, z - iz)
-        local function edge(dy, dz)
-            return mix(random(ix, iy + dy, iz + dz), random(ix + 1, iy + dy, iz + dz), fx)
+        local fx, fy, fz = x % 1, y % 1, z % 1
+        local x0, y0, z0 = x - fx, y - fy, z - fz
+        fx, fy, fz = fx * fx * (3 - 2 * fx), fy * fy * (3 - 2 * fy), fz * fz * (3 - 2 * fz)
+        local function edge(y, z)
+            local left = random(x0, y, z)
+            return left + (random(x0 + 1, y, z) - left) * fx
         end
-        sum = sum + weight * mix(mix(edge(0, 0), edge(1, 0), fy), mix(edge(0, 1), edge(1, 1), fy), fz)
+        local low = mix(edge(y0, z0), edge(y0 + 1, z0), fy)
+        local high = mix(edge(y0, z0 + 1), edge(y0 + 1, z0 + 1), fy)
+        sum = sum + weight * mix(low, high, fz)
         x, y, z, weight = x * 2.03, y * 2.03, z * 2.03, weight / 2
     end
     return sum / (1 - weight * 2)

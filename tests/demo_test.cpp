@@ -2,6 +2,7 @@
 // adds to a copy of the project.
 #include "tests/folder.h"
 #include "tests/host.h"
+#include "tests/package_writer.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -47,7 +48,20 @@ struct DemoTest : testing::Test, TestFolder {
             local test = App.handler:AddThread("")
             test:SetScript(Lib:GetScript("test"))
             test.enabled = true)");
+        if (ships) pack();
         return PlayFolder(".");
+    }
+
+    // Puts a package in the place of the folder.
+    static void pack() {
+        PackageWriter package;
+        for (const auto &entry : std::filesystem::recursive_directory_iterator("Untitled.tvb")) {
+            if (!entry.is_regular_file()) continue;
+            std::string path = entry.path();
+            package.add(path.substr(path.find('/') + 1), read(path));
+        }
+        std::filesystem::remove_all("Untitled.tvb");
+        package.store("Untitled.tvb");
     }
 
     // Runs more settings without a startup scene, so that the library can be written.
@@ -105,6 +119,7 @@ struct DemoTest : testing::Test, TestFolder {
 
     static constexpr char kSettings[] = "Untitled.tvb/.conf";
     std::string settings;
+    bool ships = false; // as a package
 };
 
 TEST_F(DemoTest, ShowsALitClockworkThatMoves) {
@@ -128,16 +143,26 @@ TEST_F(DemoTest, ShowsALitClockworkThatMoves) {
     EXPECT_EQ(way("globe"), 0);
 }
 
+// As text, then as the binary chunks that a project may ask for.
 TEST_F(DemoTest, LooksTheSameOnceItIsSaved) {
     std::vector<std::string> before = picture();
-    EXPECT_EQ(work(R"(
-        Lib:GetScene("orrery")
-        for _, type in ipairs{"Scene", "Material", "Shader", "Texture", "Mesh", "Script"} do
-            type = Asset.AssetType["k" .. type]
-            for i = 0, Lib:GetAssetCount(type) - 1 do Asset.Save(Lib:GetAssetAt(type, i)) end
-        end)"),
-              "");
-    EXPECT_THAT(read("Untitled.tvb/shaders/matte@22.sha"), testing::HasSubstr("sha.revision=1\n"));
+    for (const char *precompile : {"false", "true"}) {
+        std::string old_shader = read("Untitled.tvb/shaders/matte@22.sha");
+        EXPECT_EQ(work(std::string("Lib.precompile = ") + precompile + R"(
+            Lib:GetScene("orrery")
+            for _, type in ipairs{"Scene", "Material", "Shader", "Texture", "Mesh", "Script"} do
+                type = Asset.AssetType["k" .. type]
+                for i = 0, Lib:GetAssetCount(type) - 1 do Asset.Save(Lib:GetAssetAt(type, i)) end
+            end)"),
+                  "");
+        EXPECT_NE(read("Untitled.tvb/shaders/matte@22.sha"), old_shader);
+        EXPECT_EQ(picture(), before);
+    }
+}
+
+TEST_F(DemoTest, LooksTheSameFromAPackage) {
+    std::vector<std::string> before = picture();
+    ships = true;
     EXPECT_EQ(picture(), before);
 }
 
