@@ -12,8 +12,6 @@ local function find_asset(text, type)
     return name
 end
 
--- ---- Meshes
-
 -- Points with a normal and a place in the texture, and the triangles between them.
 local function new_shape() return {points = {}, triangles = {}} end
 
@@ -173,8 +171,7 @@ local function boards(count, width, length)
     return shape
 end
 
--- ---- Textures: greys, of which materials make colours
-
+-- Textures hold greys, of which materials make colours.
 local function save_texture(name, width, height, grey)
     local texture = Texture.New(find_asset(name, Asset.AssetType.kTexture), Texture.TextureType.kImage)
     local rows = {}
@@ -281,8 +278,6 @@ local function chart(u, v)
     local paper, fibre = noise(x / 5, y / 5, radius * 1.2, 5), noise(x * 4, y * 4, radius * 20, 2)
     return mix(0.31 + 0.5 * paper + 0.12 * fibre, 0.05, ink)
 end
-
--- ---- All of them
 
 save_texture("textures/metal@51", 128, 128, metal)
 save_texture("textures/wood@52", 128, 256, wood)

@@ -12,8 +12,6 @@ static const ScriptMember kAppStats[] = {
     number("last_sync", &AppStats::last_sync),
 };
 
-// ---- The listener
-
 // Passes as a vector.
 struct ListenerVelocity : vec3 {};
 
@@ -45,8 +43,6 @@ static const ScriptMember kAppListener[] = {
     property("auto_velocity", "bool", get_auto_velocity, set_auto_velocity),
     number("mute", &AppListener::mute).records(ScriptMember::kNever),
 };
-
-// ---- Events and input
 
 // Reserved for devices that have such sensors.
 static vec3 no_reading(AppEvent *) { return {}; }

@@ -8,8 +8,6 @@
 
 #include <utility>
 
-// ---- Requests
-
 static AppRequest *find(const Asset *asset, bool unload) {
     for (AppRequest *request : app->queue) {
         if (request->asset == asset && request->unload == unload && !request->is_additive) return request;
@@ -95,8 +93,6 @@ void AppClearQueue() {
     while (app->queue.count) cancel(app->queue[app->queue.count - 1]);
     ListClear(&app->queue);
 }
-
-// ---- The work
 
 enum class Progress { kDone, kGoesOn, kRefused };
 

@@ -28,8 +28,6 @@ static void raise_event(Scene *scene, int event) {
     app_event.scene = nullptr;
 }
 
-// ---- Loading
-
 static bool load(Asset *asset, bool asynchronous) {
     ProfilerZone zone("AppLoadScene");
     if (!asset || find_listed(asset) || app->is_unloading) return false;
@@ -77,8 +75,6 @@ bool AppLoadSceneAdditive(const char *name, Scene *target, bool asynchronous) {
     return true;
 }
 
-// ---- The list
-
 Scene *AppGetScene(const char *name) {
     Scene *scene = find_listed(find_asset(name));
     if (scene) lib_touch(scene->asset);
@@ -92,8 +88,6 @@ int AppGetSceneIndex(const char *name) { return int(ListIndex(app->scenes, find_
 bool AppSetSceneIndex(const char *name, uint8_t index) {
     return ListMove(&app->scenes, AppGetScene(name), index);
 }
-
-// ---- Unloading
 
 bool app_remove_scene(Scene *scene) {
     if (!ListRemove(&app->scenes, scene)) return false;

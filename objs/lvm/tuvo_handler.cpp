@@ -8,8 +8,6 @@
 
 #include <cstring>
 
-// ---- Threads
-
 LvmThread *HandlerAddThread(Handler *handler, const char *text) {
     LvmThread *thread = LvmThreadNew(handler, text);
     if (ListAdd(&handler->lvmthreads, thread)) return thread;
@@ -45,8 +43,6 @@ void HandlerClear(Handler *handler) {
     ListClear(&handler->callbacks);
 }
 
-// ---- Events
-
 static bool is_event(int event) { return event >= 0 && event < kEventCount; }
 
 static bool has_bit(uint64_t mask, int event) { return mask >> event & 1; }
@@ -62,9 +58,8 @@ bool HandlerCanDispatchEvent(const Handler &handler, int event) {
     return false;
 }
 
-// ---- What scripts find in the globals "event" and "this". Most events tell a thread what it heard the frame
-// before, and then the old values stay: an update makes no garbage.
-
+// Most events tell a thread what it heard the frame before. Then the old values of the globals "event" and
+// "this" stay, and an update makes no garbage.
 static const ScriptValue *get_value(lua_State *L, const char *name, const ScriptType *type) {
     lua_pushstring(L, name);
     lua_rawget(L, LUA_GLOBALSINDEX);
@@ -88,12 +83,9 @@ struct Subject {
     void *(*find)() = nullptr;
 };
 static const Subject kSubjects[kThisGamepad + 1] = {
-    {},
-    {&script_type<Scene>, []() -> void * { return app_event.scene; }},
-    {},
-    {&script_type<Object>, []() -> void * { return app_event.object; }},
-    {},
-    {&script_type<Material>, []() -> void * { return app_event.material; }},
+    {}, {&script_type<Scene>, []() -> void * { return app_event.scene; }},
+    {}, {&script_type<Object>, []() -> void * { return app_event.object; }},
+    {}, {&script_type<Material>, []() -> void * { return app_event.material; }},
 };
 
 static void set_this(LvmThread *thread) {
@@ -114,8 +106,6 @@ static void set_this(LvmThread *thread) {
     }
     lvmthread_set_global(thread, "this");
 }
-
-// ---- Dispatch
 
 static void call_callbacks(Handler *handler, int event) {
     ListWalk walk(&handler->callbacks);
@@ -197,8 +187,6 @@ void EventRaise::end() {
 }
 
 void EventRaise::dispatch() { HandlerDispatchEvent(handler, event); }
-
-// ---- Saving
 
 void HandlerWriteLua(const Handler &handler, LuaText *text) {
     for (LvmThread *thread : handler.lvmthreads) {

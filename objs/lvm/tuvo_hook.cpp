@@ -7,8 +7,6 @@
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/lvm/tuvo_thread.h"
 
-// ---- Yielding
-
 bool hook_tries_to_yield;
 
 struct Yielded {};
@@ -30,8 +28,6 @@ bool HookYield(lua_State *L) {
     lua_pop(L, 1);
     return lua_status(L) == LUA_YIELD;
 }
-
-// ---- The watchdog
 
 static constexpr uint32_t kWatchdogLimit = 5000; // milliseconds
 
@@ -55,8 +51,6 @@ static void lvm_check_not_responding(LvmThread *thread, int line) {
     lua_pushfstring(thread->state, "%d: The thread has stop responding.", line);
     lua_error(thread->state);
 }
-
-// ---- The hook
 
 static constexpr int kSliceCheck = 100; // instructions, among which may be long native calls
 

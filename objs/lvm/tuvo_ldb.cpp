@@ -15,8 +15,6 @@ static bool is_deeper(lua_State *L, int depth) {
     return lua_getstack(L, depth, &record);
 }
 
-// ---- Holding a thread
-
 static void hold(LvmThread *thread, int line, int level) {
     ldb.run = ldb.break_request = false;
     ldb.lvmthread = thread;
@@ -58,8 +56,6 @@ void ldb_break_on_error(LvmThread *thread, int level) {
         if (record.currentline > 0) return hold(thread, record.currentline, level);
     }
 }
-
-// ---- Letting it go
 
 static bool is_suspended(const LvmThread *thread) { return thread && lua_status(thread->state) == LUA_YIELD; }
 
@@ -112,8 +108,6 @@ void ldb_release_script(const Asset *asset) {
     LvmThreadAbandon(thread);
     LdbRun();
 }
-
-// ---- The debugger
 
 static void update_hooks() {
     for (LvmThread *thread : lvm->lvmthreads) HookUpdate(thread);

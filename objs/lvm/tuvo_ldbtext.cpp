@@ -21,8 +21,6 @@ struct LdbText {
     std::set<std::string> described;
 };
 
-// ---- Values
-
 static std::string address_text(const void *address) {
     char text[24];
     snprintf(text, sizeof text, "0x%zx", size_t(address));
@@ -109,8 +107,6 @@ static void write_value(LdbText *text, int depth) {
     }
 }
 
-// ---- The script
-
 static void write_globals(LdbText *text, lua_State *from) {
     lua_State *L = text->L;
     lua_pushvalue(from, LUA_GLOBALSINDEX);
@@ -162,8 +158,6 @@ static void write_calls(LdbText *text, lua_State *from, int level) {
         lua_pop(text->L, 1);
     }
 }
-
-// ---- The engine's records
 
 static void push_member(lua_State *L, const char *name) {
     luaL_getmetafield(L, -1, ".get");

@@ -17,8 +17,6 @@ extern "C" {
 #include <lua-bitop.h>
 }
 
-// ---- Text output
-
 std::string lvm_state_text(lua_State *L) {
     char text[32];
     snprintf(text, sizeof text, "(0x%zx)", size_t(L));
@@ -42,8 +40,6 @@ static int lvm_print(lua_State *L) {
     LogPrint("\n");
     return 0;
 }
-
-// ---- Loading and dumping code
 
 static int give_loaded(lua_State *L, int status) {
     if (status == 0) return 1;
@@ -136,8 +132,6 @@ static int lvm_dump(lua_State *L) {
     return 1;
 }
 
-// ---- Random numbers
-
 static int lvm_random(lua_State *L) {
     double fraction = double(RandomNext() % kRandomMax) / kRandomMax;
     int low = 1, high;
@@ -165,8 +159,7 @@ static int lvm_randomseed(lua_State *L) {
     return 0;
 }
 
-// ---- Coroutines. The stock functions do the work, on the same arguments and upvalues.
-
+// Lua's own coroutine functions, which do the work, on the same arguments and upvalues.
 static lua_CFunction stock_resume, stock_wrap, stock_call_wrapped;
 
 static int lvm_resume(lua_State *L) {
@@ -187,8 +180,6 @@ static int lvm_wrap(lua_State *L) {
     lua_pushcclosure(L, call_wrapped, 1);
     return 1;
 }
-
-// ---- Native extensions
 
 // The path that the package library opened a native library by, empty for others.
 static std::string find_library_path(lua_State *L, void *library) {
@@ -229,8 +220,6 @@ static int lvm_native_library_gc(lua_State *L) {
     }
     return 0;
 }
-
-// ---- Opening
 
 static lua_CFunction replace(lua_State *L, const char *table, const char *name, lua_CFunction function) {
     lua_getglobal(L, table);

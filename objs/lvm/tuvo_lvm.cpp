@@ -61,8 +61,6 @@ EventChunk lvm_event_chunks[kEventCount] = {
     {"-- IGNORE_NOT_RESPONDING"}, // no event: scripts that hold this text are exempt from the watchdog
 };
 
-// ---- Reports
-
 // The event that failed doesn't reach the thread any more; outside of events, none does.
 static void lvm_disable_failed_event(LvmThread *thread) {
     uint64_t failed = event_dispatches ? uint64_t(1) << (app_event.type & 63) : ~uint64_t(0);
@@ -108,8 +106,6 @@ static void lvm_report_native_fault(lua_State *L, LvmThread *thread, const char 
                                                   : "(SIGSEGV)";
     report(L, thread, name, kFaultLine, std::string(": C/C++ function exception. ") + signal);
 }
-
-// ---- Running
 
 static lua_State *state_of(LvmThread *thread) { return thread ? thread->state : lvm->state; }
 
@@ -209,8 +205,6 @@ int LvmThreadResume(LvmThread *thread, const char *name) {
     if (has_failed && after && thread->state == run.L) LvmThreadAbandon(thread);
     return status;
 }
-
-// ---- The state
 
 // Without the texts' debug information, no line of theirs shows in messages and traces.
 static void load_event_chunk(EventChunk *chunk) {

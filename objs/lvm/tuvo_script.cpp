@@ -38,8 +38,6 @@ bool ScriptAddBreakpoint(Script *script, uint32_t line) {
     return true;
 }
 
-// ---- Building
-
 // Whether a number reads as one without decimals: 3 and 3.0 do, 3.5 and 2^40 don't.
 static bool is_whole(double number) {
     char text[32];
@@ -131,8 +129,6 @@ bool ScriptBuild(Script *script) {
     ++script->revision;
     return true;
 }
-
-// ---- Saving
 
 void ScriptWriteLua(const Script *script, LuaText *text) {
     LuaTextLocal(text, "scr", "Script.New(%q)", script->asset->name);
