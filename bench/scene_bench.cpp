@@ -55,7 +55,7 @@ static Mesh *make_mesh(const char *name) {
 }
 
 static void start() {
-    if (gfx) return;
+    if (!meshes.empty()) return;
     OpenWindow();
     LogInit();
     GfxInit();
