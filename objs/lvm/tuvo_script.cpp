@@ -54,9 +54,6 @@ static bool names_a_color(std::string name) {
 static Variable *variable_from(lua_State *L, const char *name) {
     auto make = [&](VariableType type, auto Variable::*field, auto value) {
         Variable *variable = VariableNewNamed(name, type);
-        // Scenes and settings keep values by uid, also for a script whose file builds it anew at each
-        // loading.
-        if (uint32_t uid = UtilsHash(name + std::string(1, char(type)))) variable->uid = uid;
         variable->*field = value;
         return variable;
     };
