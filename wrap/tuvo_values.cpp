@@ -6,6 +6,8 @@
 #include "objs/math/tuvo_interpolation.h"
 #include "objs/math/tuvo_quad.h"
 
+#include <vector>
+
 struct _Vec2 {};
 struct _Vec3 {};
 struct _Vec4 {};
@@ -73,68 +75,53 @@ static const ScriptMember kQuad[] = {number("x", &quad::x), number("y", &quad::y
 static const ScriptMember kRect4[] = {view("uv0", &rect4::uv0), view("uv1", &rect4::uv1),
                                       view("uv2", &rect4::uv2), view("uv3", &rect4::uv3)};
 
-static const ScriptMember kVec2Methods[] = {
-    set_method<vec2>(),
-    method("Setf", filled<vec2>),
-    method("Zero", all<vec2, 0>),
-    method("One", all<vec2, 1>),
-    method("Invert", VecInvert<vec2>),
-    method("Print", [](vec2 v) { print(v); }),
-    method("IsZero", VecIsZero<vec2>),
+// What all vectors have, and then what only one has.
+template <class V> static std::vector<ScriptMember> vector_methods(std::initializer_list<ScriptMember> own) {
+    std::vector<ScriptMember> methods = {
+        set_method<V>(),
+        method("Setf", filled<V>),
+        method("Zero", all<V, 0>),
+        method("One", all<V, 1>),
+        method("Invert", VecInvert<V>),
+        method("Print", [](V v) { print(v); }),
+        method("IsZero", VecIsZero<V>),
+        method("Add", VecAdd<V>),
+        method("Sub", VecSub<V>),
+        method("Mulf", VecMulf<V>),
+        method("Mul", VecMul<V>),
+        method("Div", VecDiv<V>),
+        method("Divf", VecDivf<V>),
+        method("Length", VecSquaredLength<V>),
+        method("Magnitude", VecMagnitude<V>),
+        method("NormalizeFast", VecNormalizeFast<V>),
+        method("Normalize", VecNormalize<V>),
+        method("Dot", VecDot<V>),
+        method("Lerp", VecLerp<V>),
+        method("Min", VecMin<V>),
+        method("Max", VecMax<V>),
+        method("Low", VecLow<V>),
+        method("High", VecHigh<V>),
+    };
+    methods.insert(methods.end(), own);
+    return methods;
+}
+
+static const std::vector<ScriptMember> kVec2Methods = vector_methods<vec2>({
     method("Equal", EqualValues<vec2>),
-    method("Add", VecAdd<vec2>),
-    method("Sub", VecSub<vec2>),
-    method("Mulf", VecMulf<vec2>),
-    method("Mul", VecMul<vec2>),
-    method("Div", VecDiv<vec2>),
-    method("Divf", VecDivf<vec2>),
-    method("Length", VecSquaredLength<vec2>),
-    method("Magnitude", VecMagnitude<vec2>),
-    method("NormalizeFast", VecNormalizeFast<vec2>),
-    method("Normalize", VecNormalize<vec2>),
     method("Distance", VecDistance<vec2>),
-    method("Dot", VecDot<vec2>),
     method("Cross", Vec2Cross),
     method("Angle", VecAngle<vec2>),
-    method("Lerp", VecLerp<vec2>),
     method("Mid", VecMid<vec2>),
-    method("Min", VecMin<vec2>),
-    method("Max", VecMax<vec2>),
-    method("Low", VecLow<vec2>),
-    method("High", VecHigh<vec2>),
     method("ToVec3", Vec2ToVec3),
-};
+});
 
-static const ScriptMember kVec3Methods[] = {
-    set_method<vec3>(),
-    method("Setf", filled<vec3>),
-    method("Zero", all<vec3, 0>),
-    method("One", all<vec3, 1>),
-    method("Invert", VecInvert<vec3>),
-    method("Print", [](vec3 v) { print(v); }),
-    method("IsZero", VecIsZero<vec3>),
+static const std::vector<ScriptMember> kVec3Methods = vector_methods<vec3>({
     method("Equal", EqualBits<vec3>),
-    method("Add", VecAdd<vec3>),
-    method("Sub", VecSub<vec3>),
-    method("Mulf", VecMulf<vec3>),
-    method("Mul", VecMul<vec3>),
-    method("Div", VecDiv<vec3>),
-    method("Divf", VecDivf<vec3>),
-    method("Length", VecSquaredLength<vec3>),
-    method("Magnitude", VecMagnitude<vec3>),
-    method("NormalizeFast", VecNormalizeFast<vec3>),
-    method("Normalize", VecNormalize<vec3>),
     method("NormalizeSafe", VecNormalize<vec3>),
     method("Distance", VecDistance<vec3>),
-    method("Dot", VecDot<vec3>),
     method("Cross", Vec3Cross),
     method("Angle", Vec3Angle),
-    method("Lerp", VecLerp<vec3>),
     method("Mid", VecMid<vec3>),
-    method("Min", VecMin<vec3>),
-    method("Max", VecMax<vec3>),
-    method("Low", VecLow<vec3>),
-    method("High", VecHigh<vec3>),
     method("MulMat3", Vec3MulMat3),
     method("MulMat4", Vec3MulMat4),
     method("MulRot", Vec3MulRot),
@@ -149,43 +136,20 @@ static const ScriptMember kVec3Methods[] = {
     method("AngleZ", Vec3AngleZ),
     method("ToVec4", Vec3ToVec4),
     method("ToQuat", Vec3ToQuat),
-};
+});
 
-static const ScriptMember kVec4Methods[] = {
-    set_method<vec4>(),
-    method("Setf", filled<vec4>),
-    method("Zero", all<vec4, 0>),
-    method("One", all<vec4, 1>),
-    method("Invert", VecInvert<vec4>),
-    method("Print", [](vec4 v) { print(v); }),
-    method("IsZero", VecIsZero<vec4>),
+static const std::vector<ScriptMember> kVec4Methods = vector_methods<vec4>({
     method("Equal", EqualBits<vec4>),
-    method("Add", VecAdd<vec4>),
-    method("Sub", VecSub<vec4>),
-    method("Mulf", VecMulf<vec4>),
-    method("Mul", VecMul<vec4>),
-    method("Div", VecDiv<vec4>),
-    method("Divf", VecDivf<vec4>),
     method("DivVec3", Vec4DivVec3),
-    method("Length", VecSquaredLength<vec4>),
     method("Length3", Vec4SquaredLength3),
-    method("Magnitude", VecMagnitude<vec4>),
-    method("NormalizeFast", VecNormalizeFast<vec4>),
-    method("Normalize", VecNormalize<vec4>),
     method("NormalizeSafe", VecNormalize<vec4>),
-    method("Dot", VecDot<vec4>),
-    method("Lerp", VecLerp<vec4>),
-    method("Min", VecMin<vec4>),
-    method("Max", VecMax<vec4>),
-    method("Low", VecLow<vec4>),
-    method("High", VecHigh<vec4>),
     method("MulVec4", Vec4MulVec3),
     method("MulMat4", Vec4MulMat4),
     method("ToVec3", Vec4ToVec3),
     method("SetVec3", Vec3ToVec4),
     method("SetColor", Vec4SetColor).expects("vec4"),
     method("ToQuat", Vec4ToQuat),
-};
+});
 
 static const ScriptMember kQuatMethods[] = {
     set_method<quat>().expects("float"),
