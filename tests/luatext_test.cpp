@@ -44,10 +44,17 @@ TEST_F(LuaTextTest, WritesWhatTheFormatSays) {
     enum Side : uint8_t { kLeft, kRight } side = kRight;
     LuaTextLocal(&text, "thr", "%s:AddThread(%q,%d)", "hdl", &thread, side);
     LuaTextLocal(&text, "thr", "Vec2:Set(%f,%.2f,%.0f)", 0.1f, 2.0 / 3, 1e15);
-    LuaTextPrint(&text, "thr.enabled=%b,%b,%d,%u,%u\n", true, thread.uid & 1, -1, -1, uint64_t(-1));
+    LuaTextPrint(&text, "thr.enabled=%b,%b,%d,%u,%u\n", true, bool(thread.uid & 1), -1, -1, uint64_t(-1));
     EXPECT_EQ(written(), "local thr=hdl:AddThread(\"Main_2 \\\"1\\\"@4000000000\",1)\n"
                          "thr=Vec2:Set(0.100000,0.67,1000000000000000)\n"
                          "thr.enabled=true,false,-1,-1,18446744073709551615\n");
+}
+
+TEST_F(LuaTextTest, WritesMembersAsTheirTypesSay) {
+    LuaTextMembers(&text, "a.b",
+                   {{"on", true}, {"n", uint8_t(7)}, {"range", vec2{1, -2}}, {"spin", quat{}}, {"c", "\""}});
+    EXPECT_EQ(written(), "a.b.on=true\na.b.n=7\na.b.range=Vec2:Set(1.000000,-2.000000)\n"
+                         "a.b.spin=Quat:Set(0.000000,0.000000,0.000000,1.000000)\na.b.c=\"\\\"\"\n");
 }
 
 TEST_F(LuaTextTest, AnyTextInQuotesComesBack) {

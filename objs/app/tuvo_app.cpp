@@ -259,19 +259,22 @@ bool AppUpdateSoundConfig() {
 }
 
 void AppWriteLua(LuaText *text) {
-    LuaTextPrint(text, "App.orientation=%d\n", app->orientation);
-    LuaTextPrint(text, "App.profile=%d\n", app->profile);
-    LuaTextPrint(text, "App.extensions=%d\n", app->extensions);
-    LuaTextPrint(text, "App.startup_scene=%u\n", app->startup_scene);
-    LuaTextPrint(text, "App.play_fullscreen=%b\n", app->play_fullscreen);
-    LuaTextPrint(text, "App.listener.gain=%f\n", app->listener.gain);
-    LuaTextPrint(text, "App.listener.meters_per_unit=%f\n", app->listener.meters_per_unit);
-    LuaTextPrint(text, "App.listener.auto_velocity=%b\n", app->listener.auto_velocity);
+    LuaTextMembers(text, "App",
+                   {{"orientation", app->orientation},
+                    {"profile", app->profile},
+                    {"extensions", app->extensions},
+                    {"startup_scene", app->startup_scene},
+                    {"play_fullscreen", app->play_fullscreen}});
+    LuaTextMembers(text, "App.listener",
+                   {{"gain", app->listener.gain},
+                    {"meters_per_unit", app->listener.meters_per_unit},
+                    {"auto_velocity", app->listener.auto_velocity}});
     LuaTextLocal(text, "cfg", "App.soundconfig");
-    LuaTextPrint(text, "cfg.frequency=%d\n", app->soundconfig.frequency);
-    LuaTextPrint(text, "cfg.stereo_sources=%d\n", app->soundconfig.stereo_sources);
-    LuaTextPrint(text, "cfg.auxiliary_sends=%d\n", app->soundconfig.auxiliary_sends);
-    LuaTextPrint(text, "cfg.hrtf=%b\n", app->soundconfig.hrtf);
+    LuaTextMembers(text, "cfg",
+                   {{"frequency", app->soundconfig.frequency},
+                    {"stereo_sources", app->soundconfig.stereo_sources},
+                    {"auxiliary_sends", app->soundconfig.auxiliary_sends},
+                    {"hrtf", app->soundconfig.hrtf}});
     LuaTextPrint(text, "App:UpdateSoundConfig()\n");
     if (app->handler.lvmthreads.count) {
         LuaTextLocal(text, "hdl", "App.handler");

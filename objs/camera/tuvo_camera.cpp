@@ -55,15 +55,14 @@ void CameraUpdateFrustum(Camera *camera) {
 }
 
 void CameraWriteLua(const Camera *camera, LuaText *text) {
-    LuaTextPrint(text, "cam.fov=%f\n", camera->fov);
-    LuaTextPrint(text, "cam.zoom=%f\n", camera->zoom);
-    LuaTextPrint(text, "cam.ortho_preset=%d\n", camera->ortho_preset);
-    LuaTextPrint(text, "cam.ortho.left=%f\n", camera->ortho.left);
-    LuaTextPrint(text, "cam.ortho.right=%f\n", camera->ortho.right);
-    LuaTextPrint(text, "cam.ortho.top=%f\n", camera->ortho.top);
-    LuaTextPrint(text, "cam.ortho.bottom=%f\n", camera->ortho.bottom);
-    LuaTextPrint(text, "cam.clip_start=%f\n", camera->clip_start);
-    LuaTextPrint(text, "cam.clip_end=%f\n", camera->clip_end);
+    LuaTextMembers(text, "cam",
+                   {{"fov", camera->fov}, {"zoom", camera->zoom}, {"ortho_preset", camera->ortho_preset}});
+    LuaTextMembers(text, "cam.ortho",
+                   {{"left", camera->ortho.left},
+                    {"right", camera->ortho.right},
+                    {"top", camera->ortho.top},
+                    {"bottom", camera->ortho.bottom}});
+    LuaTextMembers(text, "cam", {{"clip_start", camera->clip_start}, {"clip_end", camera->clip_end}});
 }
 
 static Camera *make(Object *object, int lens_type) {

@@ -51,29 +51,25 @@ void LightSourceUpdateView(LightSource *light, mat4 view) {
 }
 
 void LightSourceWriteLua(const LightSource *light, LuaText *text) {
-    const vec4 &color = light->color;
     int type = light->object->data.subkind;
-    LuaTextPrint(text, "lgt.color=Vec4:Set(%f,%f,%f,%f)\n", color.x, color.y, color.z, color.w);
-    LuaTextPrint(text, "lgt.intensity=%f\n", light->intensity);
+    LuaTextMembers(text, "lgt", {{"color", light->color}, {"intensity", light->intensity}});
     if (type == kWorld) {
         for (size_t i = 0; i < std::size(light->harmonics); ++i) {
-            vec3 value = light->harmonics[i];
-            LuaTextPrint(text, "lgt:SetSphericalHarmonics(%d,Vec3:Set(%f,%f,%f))\n", i, value.x, value.y,
-                         value.z);
+            LuaTextPrint(text, "lgt:SetSphericalHarmonics(%d,%v)\n", i, light->harmonics[i]);
         }
     }
     if (type != kLamp && type != kSpot) return;
-    LuaTextPrint(text, "lgt.distance=%f\n", light->distance);
-    LuaTextPrint(text, "lgt.falloff=%d\n", light->falloff);
-    LuaTextPrint(text, "lgt.falloff_angle=%f\n", light->falloff_angle);
-    LuaTextPrint(text, "lgt.falloff_exponent=%f\n", light->falloff_exponent);
-    LuaTextPrint(text, "lgt.falloff_clamp=%b\n", light->falloff_clamp);
-    LuaTextPrint(text, "lgt.constant_attenuation=%f\n", light->constant_attenuation);
-    LuaTextPrint(text, "lgt.linear_attenuation=%f\n", light->linear_attenuation);
-    LuaTextPrint(text, "lgt.quadratic_attenuation=%f\n", light->quadratic_attenuation);
+    LuaTextMembers(text, "lgt",
+                   {{"distance", light->distance},
+                    {"falloff", light->falloff},
+                    {"falloff_angle", light->falloff_angle},
+                    {"falloff_exponent", light->falloff_exponent},
+                    {"falloff_clamp", light->falloff_clamp},
+                    {"constant_attenuation", light->constant_attenuation},
+                    {"linear_attenuation", light->linear_attenuation},
+                    {"quadratic_attenuation", light->quadratic_attenuation}});
     if (type == kLamp) return;
-    LuaTextPrint(text, "lgt.square=%b\n", light->square);
-    LuaTextPrint(text, "lgt.square_size=Vec2:Set(%f,%f)\n", light->square_size.x, light->square_size.y);
+    LuaTextMembers(text, "lgt", {{"square", light->square}, {"square_size", light->square_size}});
 }
 
 static LightSource *make(Object *object, int light_type) {

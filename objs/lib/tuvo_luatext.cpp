@@ -42,36 +42,64 @@ static void append_quoted(std::string *line, const LuaValue &value) {
     *line += '"';
 }
 
+static void append_vector(std::string *line, const LuaValue &vector) {
+    line->append(vector.text) += ":Set(";
+    for (int64_t i = 0; i < vector.integer; ++i) {
+        if (i) *line += ',';
+        append_number(line, double(vector.floats[i]), 6);
+    }
+    *line += ')';
+}
+
+static void append_value(std::string *line, const LuaValue &value) {
+    switch (value.kind) {
+    case kLuaSigned:
+        *line += std::to_string(value.integer);
+        break;
+    case kLuaUnsigned:
+        *line += std::to_string(uint64_t(value.integer));
+        break;
+    case kLuaFlag:
+        *line += value.integer ? "true" : "false";
+        break;
+    case kLuaNumber:
+        append_number(line, value.number, 6);
+        break;
+    case kLuaVector:
+        append_vector(line, value);
+        break;
+    case kLuaText:
+    case kLuaRecord:
+        append_quoted(line, value);
+    }
+}
+
 void luatext_print(LuaText *text, std::string_view format, const LuaValue *values) {
     std::string line;
     for (size_t place; (place = format.find('%')) != format.npos; ++values) {
         line += format.substr(0, place++);
-        int decimals = 6;
         if (format[place] == '.') {
-            decimals = format[place + 1] - '0';
+            append_number(&line, values->number, format[place + 1] - '0');
             place += 2;
-        }
-        switch (format[place]) {
-        case 'f':
-            append_number(&line, values->number, decimals);
-            break;
-        case 'b':
-            line += values->integer ? "true" : "false";
-            break;
-        case 's':
+        } else if (format[place] == 's') {
             line += values->text;
-            break;
-        case 'q':
-            append_quoted(&line, *values);
-            break;
-        default:
-            line += values->kind == kLuaSigned ? std::to_string(values->integer)
-                                               : std::to_string(uint64_t(values->integer));
+        } else {
+            append_value(&line, *values);
         }
         format.remove_prefix(place + 1);
     }
     line += format;
     text->complete &= StreamAppend(text->out, line);
+}
+
+void LuaTextMembers(LuaText *text, std::string_view record, std::initializer_list<LuaMember> members) {
+    std::string lines;
+    for (const LuaMember &member : members) {
+        lines.append(record).append(".").append(member.name) += '=';
+        append_value(&lines, member.value);
+        lines += '\n';
+    }
+    text->complete &= StreamAppend(text->out, lines);
 }
 
 void luatext_local(LuaText *text, std::string_view variable) {

@@ -2,11 +2,14 @@
 // text loads again and means the same.
 //
 //     LuaTextLocal(&text, "thr", "hdl:AddThread(%q)", thread); // local thr=hdl:AddThread("Main@1234")
-//     LuaTextPrint(&text, "thr.enabled=%b\n", thread->enabled);
+//     LuaTextMembers(&text, "thr", {{"enabled", thread->enabled}});             // thr.enabled=true
+//     LuaTextPrint(&text, "thr:SetScript(Lib:GetScript(%u))\n", script->asset->uid);
 #pragma once
 
 #include "objs/lib/tuvo_stream.h"
+#include "objs/math/tuvo_types.h"
 
+#include <initializer_list>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -39,10 +42,21 @@ struct LuaTextList {
 
 void LuaTextItem(LuaText *text);
 
-enum LuaValueKind { kLuaSigned, kLuaUnsigned, kLuaNumber, kLuaText, kLuaRecord };
+enum LuaValueKind { kLuaSigned, kLuaUnsigned, kLuaFlag, kLuaNumber, kLuaVector, kLuaText, kLuaRecord };
+
+// The namespace whose Set makes such a value in scripts.
+template <class T> inline constexpr const char *luatext_vector = nullptr;
+template <> inline constexpr const char *luatext_vector<vec2> = "Vec2";
+template <> inline constexpr const char *luatext_vector<vec3> = "Vec3";
+template <> inline constexpr const char *luatext_vector<vec4> = "Vec4";
+template <> inline constexpr const char *luatext_vector<quat> = "Quat";
 
 template <class T> constexpr LuaValueKind luatext_kind() {
-    if constexpr (std::is_enum_v<T>) {
+    if constexpr (luatext_vector<T> != nullptr) {
+        return kLuaVector;
+    } else if constexpr (std::is_same_v<T, bool>) {
+        return kLuaFlag;
+    } else if constexpr (std::is_enum_v<T>) {
         return luatext_kind<std::underlying_type_t<T>>();
     } else if constexpr (std::is_integral_v<T>) {
         return std::is_signed_v<T> ? kLuaSigned : kLuaUnsigned;
@@ -55,12 +69,17 @@ template <class T> constexpr LuaValueKind luatext_kind() {
 
 struct LuaValue {
     LuaValueKind kind;
-    int64_t integer = 0; // the uid of a record
+    int64_t integer = 0; // the uid of a record, how many floats a vector has
     double number = 0;
-    std::string_view text; // the name of a record
+    const float *floats = nullptr;
+    std::string_view text; // the name of a record, the namespace of a vector
 
     template <class T> LuaValue(const T &value) : kind(luatext_kind<T>()) {
-        if constexpr (luatext_kind<T>() == kLuaRecord) {
+        if constexpr (luatext_kind<T>() == kLuaVector) {
+            integer = sizeof value / sizeof(float);
+            floats = &value.x;
+            text = luatext_vector<T>;
+        } else if constexpr (luatext_kind<T>() == kLuaRecord) {
             integer = value->uid;
             text = value->name;
         } else if constexpr (luatext_kind<T>() == kLuaNumber) {
@@ -81,8 +100,11 @@ constexpr bool luatext_accepts(char conversion, LuaValueKind kind) {
     switch (conversion) {
     case 'd':
     case 'u':
-    case 'b':
         return kind == kLuaSigned || kind == kLuaUnsigned;
+    case 'b':
+        return kind == kLuaFlag;
+    case 'v':
+        return kind == kLuaVector;
     case 'f':
         return kind == kLuaNumber;
     case 's':
@@ -98,6 +120,7 @@ constexpr bool luatext_accepts(char conversion, LuaValueKind kind) {
 //   %d %u      an integer, written with the sign that its type gives it
 //   %f %.2f    a float, with six decimals or with as many as the digit says
 //   %b         a flag as true or false
+//   %v         a vector or quaternion as the call that makes it
 //   %s         text as it stands
 //   %q         text as a quoted Lua string; for a pointer to a named record that is its "name@uid",
 //              in which an '@' of the name becomes '_'
@@ -127,6 +150,13 @@ void LuaTextPrint(LuaText *text, std::type_identity_t<LuaFormat<Values...>> form
     const LuaValue list[] = {LuaValue(values)..., LuaValue(0)};
     luatext_print(text, format.text, list);
 }
+
+// Assigns the members of a record, each value in the form that its type has above.
+struct LuaMember {
+    std::string_view name;
+    LuaValue value;
+};
+void LuaTextMembers(LuaText *text, std::string_view record, std::initializer_list<LuaMember> members);
 
 // Assigns to a variable, with "local" the first time its name is used.
 void luatext_local(LuaText *text, std::string_view variable);

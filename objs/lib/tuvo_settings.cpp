@@ -29,8 +29,9 @@ static bool write_settings() {
     ScratchStream stream;
     LuaText text = {&stream, {}};
     LuaTextPrint(&text, "--TUVO_BUILD=%d\n", kBuild);
-    LuaTextPrint(&text, "Lib.use_vrix=%b\n", lib->flags & kLibUseVrix);
-    LuaTextPrint(&text, "Lib.precompile=%b\n", lib->flags & kLibPrecompile);
+    LuaTextMembers(
+        &text, "Lib",
+        {{"use_vrix", bool(lib->flags & kLibUseVrix)}, {"precompile", bool(lib->flags & kLibPrecompile)}});
     write_list(&text, lib->external_files, "AddExternalFile", "PublishExternalFile");
     write_list(&text, lib->excluded_folders, "AddExcludedFolder", "EnableExcludedFolder");
     if (lib_write_app_settings) lib_write_app_settings(&text);

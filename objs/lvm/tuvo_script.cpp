@@ -129,8 +129,8 @@ bool ScriptBuild(Script *script) {
 
 void ScriptWriteLua(const Script *script, LuaText *text) {
     LuaTextLocal(text, "scr", "Script.New(%q)", script->asset->name);
-    LuaTextPrint(text, "scr.revision=%u\n", script->revision);
-    LuaTextPrint(text, "scr.event_mask=%d\n", int64_t(script->event_mask));
+    LuaTextMembers(text, "scr",
+                   {{"revision", script->revision}, {"event_mask", int64_t(script->event_mask)}});
     LuaTextPrint(text, "local str\n--{{\nstr=scr.source\n");
     StreamWriteLuaText(script->source, "str", text->out);
     LuaTextPrint(text, "--}}\nstr=scr.binary\n");

@@ -150,7 +150,7 @@ void LvmThreadUpdateVariables(LvmThread *thread) {
 }
 
 void LvmThreadWriteLua(LvmThread *thread, LuaText *text) {
-    LuaTextPrint(text, "thr.enabled=%b\n", thread->enabled);
+    LuaTextMembers(text, "thr", {{"enabled", thread->enabled}});
     if (!thread->script || !thread->script->asset) return;
     LuaTextPrint(text, "thr:SetScript(Lib:GetScript(%u))\n", thread->script->asset->uid);
     LvmThreadSyncVariables(thread);

@@ -21,7 +21,7 @@ void UtilityWriteLua(const Utility *utility, LuaText *text) {
     StreamWriteLuaText(utility->source, "str", text->out);
     code_write_breakpoints(*utility, "utl", text);
     code_write_variables(*utility, "Utility", "utl", text);
-    LuaTextPrint(text, "utl.activate_breakpoints=%b\n", utility->activate_breakpoints);
+    LuaTextMembers(text, "utl", {{"activate_breakpoints", utility->activate_breakpoints}});
 }
 
 static const bool kind = AssetFillKind<Utility, UtilityFree, UtilityWriteLua, code_set_name>();

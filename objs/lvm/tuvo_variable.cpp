@@ -82,7 +82,6 @@ void VariablesFollow(List<Variable> *variables, const List<Variable> &wanted) {
 }
 
 void variable_write_value(const Variable &variable, LuaText *text) {
-    const vec4 &v = variable._vec4;
     LuaTextPrint(text, "if var then ");
     switch (variable.type) {
     case kBool:
@@ -95,17 +94,17 @@ void variable_write_value(const Variable &variable, LuaText *text) {
         LuaTextPrint(text, "var._float=%f", variable._float);
         break;
     case kVec2:
-        LuaTextPrint(text, "var._vec2=Vec2:Set(%f,%f)", v.x, v.y);
+        LuaTextPrint(text, "var._vec2=%v", variable._vec2);
         break;
     case kVec3:
-        LuaTextPrint(text, "var._vec3=Vec3:Set(%f,%f,%f)", v.x, v.y, v.z);
+        LuaTextPrint(text, "var._vec3=%v", variable._vec3);
         break;
     case kVec4:
     case kColor:
-        LuaTextPrint(text, "var._vec4=Vec4:Set(%f,%f,%f,%f)", v.x, v.y, v.z, v.w);
+        LuaTextPrint(text, "var._vec4=%v", variable._vec4);
         break;
     case kQuat:
-        LuaTextPrint(text, "var._quat=Quat:Set(%f,%f,%f,%f)", v.x, v.y, v.z, v.w);
+        LuaTextPrint(text, "var._quat=%v", variable._quat);
         break;
     case kString:
         LuaTextPrint(text, "var._string=%q", variable._string ? variable._string : "");
@@ -117,11 +116,12 @@ void variable_write_value(const Variable &variable, LuaText *text) {
 }
 
 void VariableWriteLua(const Variable &variable, LuaText *text) {
-    LuaTextPrint(text, "var.step=%f\n", variable.step);
-    LuaTextPrint(text, "var.range=Vec2:Set(%f,%f)\n", variable.range.x, variable.range.y);
-    LuaTextPrint(text, "var.read_only=%b\n", variable.flags & kVariableReadOnly);
-    LuaTextPrint(text, "var.uniform=%b\n", variable.flags & kVariableUniform);
-    LuaTextPrint(text, "var.constant=%b\n", variable.flags & kVariableConstant);
+    LuaTextMembers(text, "var",
+                   {{"step", variable.step},
+                    {"range", variable.range},
+                    {"read_only", bool(variable.flags & kVariableReadOnly)},
+                    {"uniform", bool(variable.flags & kVariableUniform)},
+                    {"constant", bool(variable.flags & kVariableConstant)}});
     if (*variable.comment) LuaTextPrint(text, "var.comment=%q\n", variable.comment);
     variable_write_value(variable, text);
 }

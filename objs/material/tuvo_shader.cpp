@@ -47,10 +47,10 @@ void ShaderWriteLua(const Shader *shader, LuaText *text) {
     // What only editors need stands between marks, so that it can be left out.
     bool has_marks = shader->vertex_shader.size && shader->fragment_shader.size;
     LuaTextLocal(text, "sha", "Shader.New(%q,%u)", shader->asset->name, shader->kind);
-    LuaTextPrint(text, "sha.revision=%u\n", shader->revision);
+    LuaTextMembers(text, "sha", {{"revision", shader->revision}});
     LuaTextLocal(text, "str", "nil");
     if (has_marks) LuaTextPrint(text, "--{{\n");
-    LuaTextPrint(text, "sha.optimize=%b\n", shader->optimize);
+    LuaTextMembers(text, "sha", {{"optimize", shader->optimize}});
     write_source(text, "vertex_code", shader->vertex_code, true);
     write_source(text, "fragment_code", shader->fragment_code, true);
     if (has_marks) LuaTextPrint(text, "--}}\n");

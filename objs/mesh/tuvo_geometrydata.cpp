@@ -297,25 +297,24 @@ extern const GeometryPart kGeometryParts[7] = {
 
 static void write_vertex_config(const VertexSwitches &config, LuaText *text) {
     LuaTextLocal(text, "cfg", "geo.vertexconfig");
-    LuaTextPrint(text, "cfg.weights=%b\n", config.weights);
-    LuaTextPrint(text, "cfg.point_sizes=%b\n", config.point_sizes);
-    LuaTextPrint(text, "cfg.normals=%b\n", config.normals);
-    LuaTextPrint(text, "cfg.uv_layer=%d\n", config.uv_layer);
-    LuaTextPrint(text, "cfg.tangents=%d\n", config.tangents);
-    LuaTextPrint(text, "cfg.color_layer=%d\n", config.color_layer);
+    LuaTextMembers(text, "cfg",
+                   {{"weights", config.weights},
+                    {"point_sizes", config.point_sizes},
+                    {"normals", config.normals},
+                    {"uv_layer", config.uv_layer},
+                    {"tangents", config.tangents},
+                    {"color_layer", config.color_layer}});
     LuaTextPrint(text, "geo:UpdateVertexConfig()\n");
 }
 
 static void write_bounds(const LocalBounds &bounds, LuaText *text) {
-    auto write = [&](const char *name, vec3 v) {
-        LuaTextPrint(text, "bnd.%s=Vec3:Set(%f,%f,%f)\n", name, v.x, v.y, v.z);
-    };
     LuaTextLocal(text, "bnd", "geo.localbounds");
-    write("min", bounds.min);
-    write("max", bounds.max);
-    write("size", bounds.size);
-    write("center", bounds.center);
-    LuaTextPrint(text, "bnd.radius=%f\n", bounds.radius);
+    LuaTextMembers(text, "bnd",
+                   {{"min", bounds.min},
+                    {"max", bounds.max},
+                    {"size", bounds.size},
+                    {"center", bounds.center},
+                    {"radius", bounds.radius}});
 }
 
 static constexpr uint32_t kUnsavedFlags = fRebuildBuffers | fLocked | 8 | fResident;
@@ -327,9 +326,10 @@ void GeometryWriteLua(Geometry *geometry, LuaText *text) {
                  geometry->lods.size());
     for (size_t i = 0; i < geometry->primitive_names.size(); ++i)
         LuaTextPrint(text, "geo:RenamePrimitive(%d,%q)\n", i, geometry->primitive_names[i]);
-    LuaTextPrint(text, "geo.flags=%d\n", int32_t(geometry->flags & ~kUnsavedFlags));
-    LuaTextPrint(text, "geo.lod_details=%f\n", geometry->lod_details);
-    LuaTextPrint(text, "geo.lod_outline=%f\n", geometry->lod_outline);
+    LuaTextMembers(text, "geo",
+                   {{"flags", int32_t(geometry->flags & ~kUnsavedFlags)},
+                    {"lod_details", geometry->lod_details},
+                    {"lod_outline", geometry->lod_outline}});
     write_bounds(geometry->localbounds, text);
     if (geometry->asset) return;
     for (int i : {3, 4, 5, 0, 1, 2}) { // what the vertices are for comes before them

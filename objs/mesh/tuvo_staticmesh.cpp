@@ -119,7 +119,7 @@ void StaticMeshWriteLua(const StaticMesh *mesh, LuaText *text) {
         ObjectWriteLuaMaterial(*mesh->object, lod.material_slots, uint16_t(i), text);
     }
     if (!mesh->lods.empty()) LuaTextPrint(text, "msh:SetBase(%d)\n", mesh->lod_base);
-    LuaTextPrint(text, "msh.lod_method=%d\n", mesh->lod_method);
+    LuaTextMembers(text, "msh", {{"lod_method", mesh->lod_method}});
 }
 
 static const StaticMeshLOD *base_lod(const StaticMesh &mesh) {

@@ -26,12 +26,13 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
     static constexpr uint32_t kPassing =
         kObjectGridViewer | kObjectCreated | kObjectDetachFirst | kObjectRemoved;
     write_creation(object, save_flags & fRename, text);
-    LuaTextPrint(text, "obj.flags=%d\n", int32_t(object.flags & ~kPassing));
-    LuaTextPrint(text, "obj.priority=%d\n", object.priority);
-    LuaTextPrint(text, "obj.renderlayer_mask=%d\n", int32_t(object.renderlayer_mask));
-    LuaTextPrint(text, "obj.bounds.clip_precision=%d\n", object.bounds.clip_precision);
+    LuaTextMembers(text, "obj",
+                   {{"flags", int32_t(object.flags & ~kPassing)},
+                    {"priority", object.priority},
+                    {"renderlayer_mask", int32_t(object.renderlayer_mask)}});
+    LuaTextMembers(text, "obj.bounds", {{"clip_precision", object.bounds.clip_precision}});
     if (object.bounds.clip_precision > kHigh) {
-        LuaTextPrint(text, "obj.bounds.distance=%f\n", object.bounds.distance);
+        LuaTextMembers(text, "obj.bounds", {{"distance", object.bounds.distance}});
     }
     if (save_flags & fData && object.kind->write) {
         LuaTextLocal(text, object.kind->local, "obj.data.%s", object.kind->member);

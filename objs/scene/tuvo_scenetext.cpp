@@ -11,17 +11,17 @@ static bool is_saved(const Object *object) {
 }
 
 static void write_settings(const Scene &scene, LuaText *text) {
-    LuaTextPrint(text, "scn.active=%b\n", scene.flags & kSceneActive);
-    LuaTextPrint(text, "scn.visible=%b\n", scene.flags & kSceneVisible);
-    LuaTextPrint(text, "scn.store_audioeffects=%b\n", scene.flags & kSceneStoreAudioEffects);
-    LuaTextPrint(text, "scn.debug_shapes=%d\n", scene.debug_shapes);
-    LuaTextPrint(text, "scn.debug_bounds=%d\n", scene.debug_bounds);
-    LuaTextPrint(text, "scn.debug_relations=%d\n", scene.debug_relations);
-    LuaTextPrint(text, "scn.debug_misc=%d\n", scene.debug_misc);
-    const vec4 &at = scene.cursor_location, &normal = scene.cursor_normal;
+    LuaTextMembers(text, "scn",
+                   {{"active", bool(scene.flags & kSceneActive)},
+                    {"visible", bool(scene.flags & kSceneVisible)},
+                    {"store_audioeffects", bool(scene.flags & kSceneStoreAudioEffects)},
+                    {"debug_shapes", scene.debug_shapes},
+                    {"debug_bounds", scene.debug_bounds},
+                    {"debug_relations", scene.debug_relations},
+                    {"debug_misc", scene.debug_misc}});
     LuaTextPrint(text, "--{{\n");
-    LuaTextPrint(text, "scn.cursor_location=Vec4:Set(%f,%f,%f,%f)\n", at.x, at.y, at.z, at.w);
-    LuaTextPrint(text, "scn.cursor_normal=Vec4:Set(%f,%f,%f,%f)\n", normal.x, normal.y, normal.z, normal.w);
+    LuaTextMembers(text, "scn",
+                   {{"cursor_location", scene.cursor_location}, {"cursor_normal", scene.cursor_normal}});
     LuaTextPrint(text, "--}}\n");
 }
 
@@ -43,14 +43,14 @@ static void write_objects(const Scene &scene, LuaText *text) {
 
 void RenderLayerWriteLua(const RenderLayer &layer, LuaText *text) {
     const Object *eye = layer.camera ? layer.camera->object : nullptr;
-    LuaTextPrint(text, "rdl.occlusion_mask=%d\n", int32_t(layer.occlusion_mask));
+    LuaTextMembers(text, "rdl", {{"occlusion_mask", int32_t(layer.occlusion_mask)}});
     if (eye && eye->scene == layer.scene && is_saved(eye)) {
         LuaTextPrint(text, "rdl:SetCamera(scn:GetObject(%u).data.camera)\n", eye->uid);
     }
     if (layer.material && layer.material->asset) {
         LuaTextPrint(text, "rdl:SetMaterial(Lib:GetMaterial(%u))\n", layer.material->asset->uid);
     }
-    LuaTextPrint(text, "rdl.sorting_method=%d\n", layer.sorting_method);
+    LuaTextMembers(text, "rdl", {{"sorting_method", layer.sorting_method}});
 }
 
 static void write_renderlayers(const Scene &scene, LuaText *text) {
@@ -61,7 +61,7 @@ static void write_renderlayers(const Scene &scene, LuaText *text) {
         if (layer->cap == -1) LuaTextPrint(text, "rdl.cap=-1\n"); // to AddRenderLayer that is a free bit
         RenderLayerWriteLua(*layer, text);
     }
-    LuaTextPrint(text, "scn.renderlayer_mask=%d\n", int32_t(scene.renderlayer_mask));
+    LuaTextMembers(text, "scn", {{"renderlayer_mask", int32_t(scene.renderlayer_mask)}});
 }
 
 static void write_subscenes(const Scene &scene, LuaText *text) {
@@ -70,7 +70,7 @@ static void write_subscenes(const Scene &scene, LuaText *text) {
         LuaTextPrint(text, "scn:AddSubScene()\n");
         if (!asset) continue;
         LuaTextPrint(text, "scn:SetSubScene(%u,Lib:GetAsset(%u,-1),%b)\n", i, asset->uid,
-                     asset->flags & kAssetKeepLoaded);
+                     bool(asset->flags & kAssetKeepLoaded));
     }
 }
 

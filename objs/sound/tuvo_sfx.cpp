@@ -40,14 +40,15 @@ bool SfxSetAudioEffectGain(uint8_t slot, float gain) {
 void SfxWriteLua(LuaText *text) {
     const SfxSettings &settings = sfx->soundsettings;
     LuaTextLocal(text, "cfg", "Sfx.soundsettings");
-    LuaTextPrint(text, "cfg.distance_model=%d\n", settings.distance_model);
-    LuaTextPrint(text, "cfg.source_model=%b\n", settings.source_model);
-    LuaTextPrint(text, "cfg.speed_of_sound=%f\n", settings.speed_of_sound);
-    LuaTextPrint(text, "cfg.doppler_factor=%f\n", settings.doppler_factor);
-    LuaTextPrint(text, "cfg.doppler_velocity=%f\n", settings.doppler_velocity);
+    LuaTextMembers(text, "cfg",
+                   {{"distance_model", settings.distance_model},
+                    {"source_model", settings.source_model},
+                    {"speed_of_sound", settings.speed_of_sound},
+                    {"doppler_factor", settings.doppler_factor},
+                    {"doppler_velocity", settings.doppler_velocity}});
     // Only enabled slots take a gain.
     const uint32_t all = _Sfx().effectslot_mask;
-    LuaTextPrint(text, "Sfx.effectslot_mask=%d\n", int32_t(all));
+    LuaTextMembers(text, "Sfx", {{"effectslot_mask", int32_t(all)}});
     for (int i = 0; i < int(std::size(sfx->effect_slots)); ++i) {
         const SfxEffectSlot &slot = sfx->effect_slots[i];
         if (slot.effect && slot.effect->asset) {
@@ -59,5 +60,5 @@ void SfxWriteLua(LuaText *text) {
     }
     if (sfx->effectslot_mask == all) return;
     LuaTextPrint(text, "Sfx.effectslot_mask=0\n"); // a positive number only sets its bits
-    LuaTextPrint(text, "Sfx.effectslot_mask=%d\n", int32_t(sfx->effectslot_mask));
+    LuaTextMembers(text, "Sfx", {{"effectslot_mask", int32_t(sfx->effectslot_mask)}});
 }

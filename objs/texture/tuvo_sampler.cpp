@@ -232,12 +232,13 @@ bool SamplerReload(Sampler *sampler) {
 }
 
 void SamplerWriteLua(const Sampler &sampler, LuaText *text) {
-    LuaTextPrint(text, "smp.wrap_r=%d\n", sampler.wrap_r);
-    LuaTextPrint(text, "smp.wrap_s=%d\n", sampler.wrap_s);
-    LuaTextPrint(text, "smp.wrap_t=%d\n", sampler.wrap_t);
-    LuaTextPrint(text, "smp.filter_min=%d\n", sampler.filter_min);
-    LuaTextPrint(text, "smp.filter_mag=%d\n", sampler.filter_mag);
-    LuaTextPrint(text, "smp.base_level=%d\n", sampler.base_level);
-    LuaTextPrint(text, "smp.max_level=%d\n", sampler.max_level);
-    LuaTextPrint(text, "smp.anisotropy=%d\n", sampler.anisotropy);
+    LuaTextMembers(text, "smp",
+                   {{"wrap_r", sampler.wrap_r},
+                    {"wrap_s", sampler.wrap_s},
+                    {"wrap_t", sampler.wrap_t},
+                    {"filter_min", sampler.filter_min},
+                    {"filter_mag", sampler.filter_mag},
+                    {"base_level", sampler.base_level},
+                    {"max_level", sampler.max_level},
+                    {"anisotropy", sampler.anisotropy}});
 }

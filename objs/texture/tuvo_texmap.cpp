@@ -147,10 +147,11 @@ bool TexmapSetByte(Texmap *texmap, uint32_t index, uint8_t value) {
 bool TexmapSetFloat(Texmap *texmap, uint32_t index, float value) { return set_channel(texmap, index, value); }
 
 void TexmapWriteLua(const Texmap &texmap, LuaText *text) {
-    LuaTextPrint(text, "txm.width=%d\n", texmap.width);
-    LuaTextPrint(text, "txm.height=%d\n", texmap.height);
-    LuaTextPrint(text, "txm.depth=%d\n", texmap.depth);
-    LuaTextPrint(text, "txm.byte=%d\n", texmap.byte);
-    LuaTextPrint(text, "txm.samples=%d\n", texmap.samples);
-    LuaTextPrint(text, "txm.options=%d\n", texmap.options & ~(fNoClear | kTexmapLayoutChanged));
+    LuaTextMembers(text, "txm",
+                   {{"width", texmap.width},
+                    {"height", texmap.height},
+                    {"depth", texmap.depth},
+                    {"byte", texmap.byte},
+                    {"samples", texmap.samples},
+                    {"options", texmap.options & ~(fNoClear | kTexmapLayoutChanged)}});
 }
