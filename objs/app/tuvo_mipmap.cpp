@@ -126,6 +126,6 @@ uint64_t UtilsGetMipmapMemUsage(const MipmapSource &texture) {
     for (const TexelBlock &block : kCompressed) {
         if (block.format == texture.format) return level_sum(texture, block);
     }
-    if (texture.level_count > 1) return texture.file_size - 64;
+    if (texture.level_count > 1) return texture.file_size - kStoredHeader;
     return level_sum(texture, {.size = stored_texel_size(texture)});
 }

@@ -3,7 +3,8 @@
 
 #include <cstdint>
 
-inline constexpr uint8_t kStoredTexture = 7; // the kind whose texels are a stored KTX file
+inline constexpr uint8_t kStoredTexture = 7;  // the kind whose texels are a stored KTX file
+inline constexpr uint32_t kStoredHeader = 64; // bytes with which such a file begins
 
 constexpr bool UtilsIsPowerOf2(uint16_t value) { return (value & (value - 1)) == 0; }
 

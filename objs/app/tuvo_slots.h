@@ -1,10 +1,17 @@
-// Numbered places of which some may be empty: mipmaps of a texture, textures of a material. These change
-// which place is which, and give false where there is no such place.
+// Numbered places of which some may be empty: mipmaps of a texture, textures of a material. What changes
+// which place is which gives false where there is no such place.
 #pragma once
 
 #include <algorithm>
 #include <cstdint>
 #include <vector>
+
+// The last place that holds what is wanted; -1 when none does.
+template <class Slot, class Holds> int32_t SlotsFindLast(const std::vector<Slot> &slots, Holds holds) {
+    int32_t index = int32_t(slots.size()) - 1;
+    while (index >= 0 && !holds(slots[size_t(index)])) --index;
+    return index;
+}
 
 // Those between make room. False as well when nothing would move; from is below 0 for a place that wasn't
 // found.

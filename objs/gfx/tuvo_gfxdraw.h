@@ -32,7 +32,7 @@ uint32_t GfxGenVertexArray(); // 0 where there are none
 void GfxVertexAttribPointer(uint8_t location, uint32_t components, uint32_t stride, const void *data);
 void GfxApplyVertexLayout(uint32_t stride, std::span<const VertexAttribute> attributes);
 
-void GfxDrawArrays(GLenum mode, int32_t first,
-                   uint32_t count); // below 0: from 0, and what was carried stays bound
+// A first vertex below 0 counts as 0, and what was carried stays bound.
+void GfxDrawArrays(GLenum mode, int32_t first, uint32_t count);
 // Indices is an offset into the bound element buffer, or client memory when none is bound.
 void GfxDrawElements(GLenum mode, uint32_t count, uint32_t index_size, const void *indices);

@@ -140,10 +140,12 @@ inline constexpr GfxMember kBufferObject[] = {
 };
 
 inline constexpr GfxMember kAttribBit[] = {
-    {"fActive", 1},  // capabilities, program, bindings, the active texture unit
-    {"fCurrent", 2}, // clear colour, colour mask, line width, point size, scissor, viewport
-    {"fDepth", 4},    {"fBlend", 8},
-    {"fStencil", 16}, {"fPolygon", 32}, // cull face, front face, polygon offset
+    {"fActive", 1},   // capabilities, program, bindings, the active texture unit
+    {"fCurrent", 2},  // clear colour, colour mask, line width, point size, scissor, viewport
+    {"fDepth", 4},    // clear depth, comparison, range
+    {"fBlend", 8},    // equation, factors
+    {"fStencil", 16}, // clear value, test, mask, operations
+    {"fPolygon", 32}, // cull face, front face, polygon offset
     {"fAllBits", -1},
 };
 using AttribBit = GfxNumber<kAttribBit>;

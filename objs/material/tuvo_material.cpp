@@ -1,5 +1,6 @@
 #include "objs/material/tuvo_material.h"
 
+#include "objs/app/tuvo_slots.h"
 #include "objs/lib/tuvo_lib.h"
 
 #include <algorithm>
@@ -84,10 +85,8 @@ bool MaterialSetTexture(Material *material, uint8_t index, Texture *texture) {
 }
 
 int32_t MaterialGetSamplerSlotIndex(const Material *material, const Sampler *sampler) {
-    for (size_t i = material->slots.size(); i-- > 0;) {
-        if (get_sampler(material->slots[i]) == sampler) return int32_t(i);
-    }
-    return -1;
+    return SlotsFindLast(material->slots,
+                         [&](const SamplerSlot &slot) { return get_sampler(slot) == sampler; });
 }
 
 static void bind_textures(const Material &material) {

@@ -103,12 +103,12 @@ static void set_all_parts(Variable *variable, float value) {
 }
 
 static Variable *make_variable(const Shader &shader, const Uniform &uniform, List<Variable> *previous) {
-    Variable *variable = VariableNewNamed(uniform.name, uniform_variable_type(uniform));
+    VariableType type = uniform_variable_type(uniform);
     std::optional<ShaderParameter> parameter = shader_find_parameter(shader, uniform.name.c_str());
-    if (parameter) set_all_parts(variable, parameter->value);
-    if (Variable *kept = VariableTake(previous, variable->name, variable->type)) {
-        VariableFree(variable);
-        variable = kept;
+    Variable *variable = VariableTake(previous, uniform.name.substr(0, kNameLength).c_str(), type);
+    if (!variable) {
+        variable = VariableNewNamed(uniform.name, type);
+        if (parameter) set_all_parts(variable, parameter->value);
     }
     if (parameter) {
         utils_copy_text(variable->comment, parameter->comment);

@@ -56,9 +56,9 @@ VariableType uniform_variable_type(const Uniform &uniform); // kWidget for those
 
 Uniform *ShaderGetUniform(const Shader &shader, uint32_t name_hash);
 
-// These make the program current. False when there is no such uniform or it is constant.
-bool ShaderSetUniformValue(Shader *shader, const char *name,
-                           const UniformValue &value); // only the data counts
+// These make the program current. False when there is no such uniform or it is constant. Of a value only the
+// data counts.
+bool ShaderSetUniformValue(Shader *shader, const char *name, const UniformValue &value);
 bool ShaderSetUniformArray(Shader *shader, const char *name, uint8_t count, std::vector<float> values);
 
 // The rest is for a program that is current already.

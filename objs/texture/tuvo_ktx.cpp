@@ -13,6 +13,7 @@ struct KtxHeader {
 };
 
 static constexpr size_t kIdentifier = 12; // bytes
+static_assert(kIdentifier + sizeof(KtxHeader) == kStoredHeader);
 
 // Takes so many bytes off the front; false when there are fewer.
 static bool take(std::span<const uint8_t> *bytes, uint64_t size, std::span<const uint8_t> *taken) {

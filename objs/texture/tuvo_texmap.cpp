@@ -13,8 +13,6 @@ uint8_t TexmapGetPixelSize(const Texmap &texmap) {
     return is_float ? uint8_t(texmap.byte * 4) : is_short ? 2 : texmap.byte;
 }
 
-static constexpr uint32_t kStoredHeader = 64; // bytes
-
 uint64_t TexmapGetMemUsage(const Texmap &texmap) {
     if (texmap.byte >= kTexmapStored) return std::max(texmap.pixels.size, kStoredHeader) - kStoredHeader;
     return uint64_t(texmap.width) * texmap.height * texmap.depth * TexmapGetPixelSize(texmap);

@@ -5,6 +5,7 @@
 // touches pixels goes by the length that the block really has.
 #pragma once
 
+#include "objs/app/tuvo_mipmap.h"
 #include "objs/lib/tuvo_sidedata.h"
 
 #include <span>
@@ -24,7 +25,7 @@ enum TexmapOption : int32_t {
 };
 
 // What a texel is. Up to four it is a number of channels.
-enum TexmapKind : uint8_t { kTexmapDepth = 5, kTexmapDepthStencil = 6, kTexmapStored = 7 };
+enum TexmapKind : uint8_t { kTexmapDepth = 5, kTexmapDepthStencil = 6, kTexmapStored = kStoredTexture };
 
 struct Texmap {
     uint16_t width = 0, height = 0, depth = 1;

@@ -106,9 +106,7 @@ Texture *TextureGetMipmap(const Texture &texture, uint8_t index) {
 }
 
 int TextureGetMipmapIndex(const Texture &texture, const Texture *mipmap) {
-    int index = int(texture.mipmaps.size()) - 1;
-    while (index >= 0 && texture.mipmaps[size_t(index)] != mipmap) --index;
-    return index;
+    return SlotsFindLast(texture.mipmaps, [&](const Texture *held) { return held == mipmap; });
 }
 
 bool TextureSetMipmapIndex(Texture *texture, Texture *mipmap, uint8_t index) {
