@@ -5,11 +5,6 @@
 
 #include "objs/lib/tuvo_lib.h"
 
-// A buffer for one operation: what it writes may run files, which use the library's own.
-struct ScratchStream : Stream {
-    ~ScratchStream() { StreamFree(this); }
-};
-
 // False when the asset still needs saving.
 bool AssetSave(Asset *asset);
 
