@@ -38,6 +38,8 @@ int AssetKindIndex(AssetType type) {
     return -1;
 }
 
+const AssetKind &asset_kind(const Asset &asset) { return asset_kinds[AssetKindIndex(asset.type)]; }
+
 AssetType AssetFileType(std::string_view file) {
     char tag[5] = "";
     if (file.size() >= 4) file.copy(tag, 4, file.size() - 4);
@@ -56,8 +58,8 @@ Asset *AssetNew(const char *text, AssetType type) {
 }
 
 void lib_free_asset_object(Asset *asset) {
-    int kind = AssetKindIndex(asset->type);
-    if (asset->object && kind >= 0 && asset_kinds[kind].free) asset_kinds[kind].free(asset->object);
+    auto free = asset_kind(*asset).free;
+    if (asset->object && free) free(asset->object);
 }
 
 static void delete_when_done(Asset *asset) {

@@ -105,7 +105,8 @@ struct AssetKind {
 inline constexpr int kAssetKindCount = 21;
 extern AssetKind asset_kinds[kAssetKindCount];
 
-int AssetKindIndex(AssetType type);             // -1 for what is no kind
+int AssetKindIndex(AssetType type); // -1 for what is no kind
+const AssetKind &asset_kind(const Asset &asset);
 AssetType AssetFileType(std::string_view file); // what its last four characters say, a kind or not
 
 // Whether records begin with the pointer to their entry, be it in their first base.
@@ -144,6 +145,16 @@ template <class Record> bool AssetRelease(Record *record) {
     LvmInvalidate(record);
     return true;
 }
+
+// Keeps an asset's record and entry while files run, or scripts that the collector calls.
+struct AssetHold {
+    explicit AssetHold(Asset *held) : asset(held) { ++asset->links; }
+    ~AssetHold() { --asset->links; }
+    AssetHold(const AssetHold &) = delete;
+    AssetHold &operator=(const AssetHold &) = delete;
+
+    Asset *asset;
+};
 
 // A counted use of another asset's record, which stays loaded as long as something holds it:
 //     material->shader = shader;

@@ -11,8 +11,6 @@
 #include <filesystem>
 #include <vector>
 
-static const AssetKind &kind_of(const Asset &asset) { return asset_kinds[AssetKindIndex(asset.type)]; }
-
 static void report(const std::string &file, const char *problem) {
     LogPrint("\"%s\" %s\n", file.c_str(), problem);
 }
@@ -34,22 +32,15 @@ bool lib_is_inside(const std::string &path) {
     return !path.empty();
 }
 
-// While files run, and scripts that the collector calls.
-struct InUse {
-    Asset *asset;
-    explicit InUse(Asset *used) : asset(used) { ++asset->links; }
-    ~InUse() { --asset->links; }
-};
-
 static bool write_file(Asset *asset, void *record) {
-    InUse in_use(asset);
+    AssetHold hold(asset);
     ScratchStream stream;
     stream.growth = kStreamLargeSteps; // a scene's text is written in millions of pieces
     LuaText text = {&stream, {}};
     std::string file = AssetFileName(*asset);
     UtilsMakeDir(file, false);
     lib->part_lost = false;
-    kind_of(*asset).write(record, &text);
+    asset_kind(*asset).write(record, &text);
     bool is_complete = stream.size && text.complete;
     if (is_complete && lib->flags & kLibPrecompile) LvmCompile(stream.data, file.c_str(), true, &stream);
     if (is_complete && !lib->part_lost && StreamStore(stream, file.c_str())) return true;
@@ -75,7 +66,7 @@ static bool write_numbered_file(Asset *asset) {
 }
 
 bool AssetSave(Asset *asset) {
-    if (!asset || !asset->object || !kind_of(*asset).write || !lib_is_writable()) return true;
+    if (!asset || !asset->object || !asset_kind(*asset).write || !lib_is_writable()) return true;
     if (!is_whole(*asset)) return false;
     return asset->unnumbered ? write_numbered_file(asset) : write_file(asset, asset->object);
 }
@@ -104,10 +95,10 @@ static std::string free_name(const std::string &text, AssetType type) {
 
 uint32_t AssetDuplicate(Asset *asset) {
     if (!asset || !lib_is_writable()) return 0;
-    InUse in_use(asset);
+    AssetHold hold(asset);
     lib_load_asset(asset);
-    if (!asset->object || !kind_of(*asset).write || !is_whole(*asset)) return 0;
-    for (const char *const *part = kind_of(*asset).parts; *part; ++part) {
+    if (!asset->object || !asset_kind(*asset).write || !is_whole(*asset)) return 0;
+    for (const char *const *part = asset_kind(*asset).parts; *part; ++part) {
         SideDataLoad(asset, *part);
     }
 
@@ -269,7 +260,7 @@ static bool move_files(const Asset &from, const Asset &to) {
     UtilsMakeDir(new_file, false);
     bool complete = true;
     std::vector<std::pair<std::string, std::string>> moved;
-    for (const char *const *part = kind_of(from).parts; *part; ++part) {
+    for (const char *const *part = asset_kind(from).parts; *part; ++part) {
         std::string old_part = AssetPartFileName(from, *part), new_part = AssetPartFileName(to, *part);
         if (old_part == new_part || !UtilsIsFile(old_part.c_str())) continue;
         complete =
@@ -311,7 +302,7 @@ void AssetRename(Asset *asset, const char *text) {
 bool lib_remove_asset(Asset *asset) {
     if (asset->links || asset->flags & kAssetLoading || !lib_is_writable()) return false;
     remove(AssetFileName(*asset).c_str());
-    for (const char *const *part = kind_of(*asset).parts; *part; ++part) {
+    for (const char *const *part = asset_kind(*asset).parts; *part; ++part) {
         remove(AssetPartFileName(*asset, *part).c_str());
     }
     lib_remove_entry(asset);

@@ -5,15 +5,11 @@
 
 #include "objs/lib/tuvo_lib.h"
 
-// A buffer for one operation: what it writes may run files, which use the library's own.
-struct ScratchStream : Stream {
-    ~ScratchStream() { StreamFree(this); }
-};
-
 // False when the asset still needs saving.
 bool AssetSave(Asset *asset);
 
-// Writers of records put the text of a side file into the library's data_stream and hand it over with this.
+// Stores the library's data_stream as a side file. Writers of records use SideDataSave, which tells them
+// whether they may let go of the data.
 bool LibSaveAssetData(const Asset *asset, const char *part);
 
 uint32_t AssetDuplicate(Asset *asset);            // gives the copy's uid, 0 when none was made

@@ -84,7 +84,7 @@ void lib_rename_entry(Asset *asset, const std::string &name) {
     utils_copy_text(asset->name, name);
     asset->name_hash = UtilsHash(name);
     index_entry(asset);
-    auto rename = asset_kinds[AssetKindIndex(asset->type)].rename;
+    auto rename = asset_kind(*asset).rename;
     if (asset->object && rename) rename(asset->object, asset->name);
     ++lib->revision;
 }

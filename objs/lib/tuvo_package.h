@@ -28,8 +28,8 @@ struct Package {
     Index<PackageEntry> by_name;       // the first of several with one hash
     Stream buffer;                     // the part of the file that was read last
     uint64_t buffer_offset = 0;
-    struct evp_cipher_ctx_st *cipher =
-        nullptr; // holds the key's schedule; null for a package without password
+    // Holds the key's schedule; null for a package without password.
+    struct evp_cipher_ctx_st *cipher = nullptr;
     unsigned char vector[16] = {};
 };
 

@@ -174,20 +174,20 @@ bool LibRemoveExternalFile(int index) {
     return remove_item(files, index);
 }
 
-uint64_t lib_get_usage(bool raw) {
+static uint64_t folder_size(const std::string &folder) {
     uint64_t bytes = 0;
-    if (!PackageIsOpen(lib->package)) {
-        if (!lib->root.empty()) {
-            lib_walk_folder(lib->root, [&](const std::string &file) {
-                std::error_code error;
-                uintmax_t size = std::filesystem::file_size(file, error);
-                if (!error) bytes += size;
-            });
-        }
-    } else if (raw) {
-        for (const PackageEntry &entry : lib->package.entries) bytes += entry.raw_size;
-    } else {
-        bytes = lib->package.file_size;
-    }
+    lib_walk_folder(folder, [&](const std::string &file) {
+        std::error_code error;
+        uintmax_t size = std::filesystem::file_size(file, error);
+        if (!error) bytes += size;
+    });
+    return bytes;
+}
+
+uint64_t lib_get_usage(bool raw) {
+    if (!PackageIsOpen(lib->package)) return lib->root.empty() ? 0 : folder_size(lib->root);
+    if (!raw) return lib->package.file_size;
+    uint64_t bytes = 0;
+    for (const PackageEntry &entry : lib->package.entries) bytes += entry.raw_size;
     return bytes;
 }

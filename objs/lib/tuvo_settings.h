@@ -26,12 +26,13 @@ extern void (*lib_write_app_settings)(LuaText *text);
 // touched then.
 bool LibWriteLua();
 
+void LibAddBookmark(const char *text); // unless it is there already
+
 // These give the new entry's index, or -1 when it is there already.
 int LibAddExcludedFolder(int32_t tag, const char *path);
 // A package brings its external files along. Those for this platform are written to the folder "extern/"
 // beside it, and native script extensions among them are loaded; the index has a minus when that fails.
 int LibAddExternalFile(int32_t platform, const char *path);
-void LibAddBookmark(const char *text);
 
 // False for an index that isn't there. Any negative index clears the list.
 bool LibRemoveBookmark(int index);

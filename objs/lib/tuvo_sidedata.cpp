@@ -43,16 +43,11 @@ bool SideDataSet(SideData *block, std::string_view bytes) {
 }
 
 void SideDataLoad(Asset *asset, const char *part) {
-    // The file is a script like any other: it may ask for the record to be freed.
+    AssetHold hold(asset); // the file is a script like any other: it may ask for the record to be freed
     struct Running {
-        Asset *asset;
         bool outer = std::exchange(side_file_runs, true);
-        explicit Running(Asset *used) : asset(used) { ++asset->links; }
-        ~Running() {
-            side_file_runs = outer;
-            --asset->links;
-        }
-    } running(asset);
+        ~Running() { side_file_runs = outer; }
+    } running;
     LibLoad(AssetPartFileName(*asset, part).c_str());
 }
 

@@ -57,6 +57,11 @@ void StreamClear(Stream *stream);               // keeps the buffer
 void StreamClean(Stream *stream, bool release); // frees the buffer, or cuts one over 1 MiB back to it
 void StreamFree(Stream *stream);                // references to the Stream read as nil from now on
 
+// For one operation: its buffer goes with it.
+struct ScratchStream : Stream {
+    ~ScratchStream() { StreamFree(this); }
+};
+
 // Append a line of Lua that fills the Stream held by a variable; nothing for a Stream without a buffer.
 void StreamWriteLuaData(const Stream &stream, const char *variable, Stream *out); // any bytes, escaped
 void StreamWriteLuaText(const Stream &stream, const char *variable, Stream *out); // text up to its first NUL

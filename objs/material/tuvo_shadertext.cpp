@@ -1,6 +1,6 @@
 #include "objs/material/tuvo_shadertext.h"
 
-#include "objs/lib/tuvo_assetfile.h"
+#include "objs/lib/tuvo_lib.h"
 
 #include <algorithm>
 #include <charconv>

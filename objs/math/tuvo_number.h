@@ -15,11 +15,11 @@ inline uint32_t NumberToUnsigned(double number) {
 }
 
 template <class T> T NumberTo(double number) {
-    if constexpr (sizeof(T) == 8 && T(0.5) == T(0)) {
+    if constexpr (T(0.5) != T(0)) { // floats and bool
+        return T(number);
+    } else if constexpr (sizeof(T) == 8) {
         return number >= -9223372036854775808.0 && number < 9223372036854775808.0 ? T(int64_t(number))
                                                                                   : T(INT64_MIN);
-    } else if constexpr (T(0.5) != T(0)) {
-        return T(number);
     } else if constexpr (sizeof(T) == 4 && T(-1) > T(0)) {
         return NumberToUnsigned(number);
     } else {

@@ -61,8 +61,8 @@ vec3 QuatToEuler(quat q) {
     float x = q.x * q.x, y = q.y * q.y, z = q.z * q.z, w = q.w * q.w;
     float unit = x + y + z + w;
     float test = q.w * q.z + q.y * q.x;
-    if (std::fabs(test) >
-        0.499999f * unit) { // looking along a pole, where the first turn is lost in the second
+    // Along a pole the first turn is lost in the second.
+    if (std::fabs(test) > 0.499999f * unit) {
         float side = test > 0 ? 1 : -1;
         return {0, side * 2 * std::atan2(q.x, q.w) * kDegreesPerRadian, side * 89.999985f};
     }

@@ -126,15 +126,14 @@ Object *ObjectCopyLua(Scene *scene, std::string_view text, const mat4 *basis) {
 }
 
 static std::string write_copy(const Object &object, uint32_t save_flags) {
-    Stream stream = {.growth = kStreamSmallSteps};
+    ScratchStream stream;
+    stream.growth = kStreamSmallSteps;
     LuaText text = {&stream, {}};
     {
         LuaTextList list(&text);
         ObjectWriteLua(object, save_flags, &text);
     }
-    std::string code(StreamView(stream));
-    StreamFree(&stream);
-    return code;
+    return std::string(StreamView(stream));
 }
 
 Object *ObjectDuplicate(const Object &object, uint32_t save_flags) {
