@@ -4,15 +4,15 @@
 
 #include <iterator>
 
-LightSource *LightSourceNew(Object *object) {
-    LightSource *light = new LightSource;
-    light->object = object;
+LightSource *LightSourceNew(Object *object, int light_type) {
+    LightSource *light = new LightSource{.object = object};
+    LightSourceSetLightType(light, light_type);
     return light;
 }
 
 void LightSourceDataFree(LightSource *light) {
     LvmInvalidate(light);
-    RefRetire(light, [](void *retired) { delete static_cast<LightSource *>(retired); });
+    RefRetire(light);
 }
 
 void LightSourceSetLightType(LightSource *light, int type) {
@@ -76,12 +76,6 @@ void LightSourceWriteLua(const LightSource *light, LuaText *text) {
     LuaTextPrint(text, "lgt.square_size=Vec2:Set(%f,%f)\n", light->square_size.x, light->square_size.y);
 }
 
-static LightSource *make(Object *object, int light_type) {
-    LightSource *light = LightSourceNew(object);
-    LightSourceSetLightType(light, light_type);
-    return light;
-}
-
 static void update_bounds(Object *object, LightSource *light) {
     tell_type(light);
     float reach = light->distance, half = reach * 0.5f;
@@ -96,4 +90,4 @@ static void update_bounds(Object *object, LightSource *light) {
 }
 
 static const bool kind =
-    ObjectFillKind<LightSource, make, LightSourceDataFree, LightSourceWriteLua, update_bounds>();
+    ObjectFillKind<LightSource, LightSourceNew, LightSourceDataFree, LightSourceWriteLua, update_bounds>();
