@@ -26,14 +26,8 @@ ConvexHullData *GeometryBuildConvexHull(Geometry *geometry) {
     if (geometry_need(geometry, &hull->points, "convexhull")) return hull;
     ProfilerZone zone("GeometryBuildConvexHull");
     if (!geometry_need(geometry, &geometry->packed, "vertex")) return nullptr;
-    uint32_t count = GeometryGetVertexCount(*geometry);
     auto place = [&](uint32_t i) { return geometry_packed_position(*geometry, i); };
-    VertexGroups groups = geometry_group(
-        count,
-        [&](uint32_t i) {
-            return UtilsHash({reinterpret_cast<const char *>(&geometry_packed_position(*geometry, i)), 12});
-        },
-        place);
+    VertexGroups groups = geometry_group(GeometryGetVertexCount(*geometry), place);
     std::vector<vec3> points;
     for (HullPoint range : groups.ranges) points.push_back(place(groups.vertices[range.first]));
     store(&hull->points, points);
