@@ -7,11 +7,8 @@
 #include <cstring>
 
 std::string_view geometry_undeformed(const Geometry &geometry) {
-    auto view = [](const uint8_t *data, size_t size) {
-        return std::string_view(reinterpret_cast<const char *>(data), data ? size : 0);
-    };
-    return geometry.cache.empty() ? view(geometry.packed.data, geometry.packed.size)
-                                  : view(geometry.cache.data(), geometry.cache.size());
+    return geometry.cache.empty() ? geometry_bytes(SideDataItems<uint8_t>(geometry.packed))
+                                  : geometry_bytes(geometry.cache);
 }
 
 // Without a layout the mesh is only being made, perhaps in the place of an older one that left its files.
@@ -33,9 +30,7 @@ std::span<uint32_t> geometry_elements(const GeometryLOD &lod, size_t vertex_coun
 }
 
 bool geometry_set_elements(GeometryLOD *lod, std::span<const uint32_t> elements) {
-    if (!SideDataSet(&lod->elements,
-                     {reinterpret_cast<const char *>(elements.data()), elements.size_bytes()}))
-        return false;
+    if (!SideDataSet(&lod->elements, geometry_bytes(elements))) return false;
     lod->vertex_end = elements.empty() ? 0 : uint64_t(*std::ranges::max_element(elements)) + 1;
     return true;
 }
