@@ -5,15 +5,15 @@
 
 #include <algorithm>
 
-Camera *CameraNew(Object *object) {
-    Camera *camera = new Camera;
-    camera->object = object;
+Camera *CameraNew(Object *object, int lens_type) {
+    Camera *camera = new Camera{.object = object};
+    CameraSetLensType(camera, lens_type);
     return camera;
 }
 
 void CameraDataFree(Camera *camera) {
     LvmInvalidate(camera); // render layers lose it
-    RefRetire(camera, [](void *retired) { delete static_cast<Camera *>(retired); });
+    RefRetire(camera);
 }
 
 void CameraSetLensType(Camera *camera, int type) {
@@ -65,12 +65,6 @@ void CameraWriteLua(const Camera *camera, LuaText *text) {
     LuaTextMembers(text, "cam", {{"clip_start", camera->clip_start}, {"clip_end", camera->clip_end}});
 }
 
-static Camera *make(Object *object, int lens_type) {
-    Camera *camera = CameraNew(object);
-    CameraSetLensType(camera, lens_type);
-    return camera;
-}
-
 static void update_bounds(Object *object, Camera *camera) {
     if (object->box.space == ObjectBox::kUnknown) camera->view_matrix = mat4_inverse(object->model_matrix);
     float reach = camera->clip_end;
@@ -82,4 +76,4 @@ static void update_bounds(Object *object, Camera *camera) {
     ObjectSetRange(object, {reach, reach, reach}, {});
 }
 
-static const bool kind = ObjectFillKind<Camera, make, CameraDataFree, CameraWriteLua, update_bounds>();
+static const bool kind = ObjectFillKind<Camera, CameraNew, CameraDataFree, CameraWriteLua, update_bounds>();

@@ -34,7 +34,7 @@ struct Camera {
     vec3 position, direction; // in the world, as of the last draw through the camera
 };
 
-Camera *CameraNew(Object *object);
+Camera *CameraNew(Object *object, int lens_type);
 void CameraDataFree(Camera *camera);
 void CameraSetLensType(Camera *camera, int type);      // what is no lens type gives kPerspective
 void CameraSetOrthoPreset(Camera *camera, int preset); // likewise kScreenRatio

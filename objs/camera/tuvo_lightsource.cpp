@@ -4,15 +4,15 @@
 
 #include <iterator>
 
-LightSource *LightSourceNew(Object *object) {
-    LightSource *light = new LightSource;
-    light->object = object;
+LightSource *LightSourceNew(Object *object, int light_type) {
+    LightSource *light = new LightSource{.object = object};
+    LightSourceSetLightType(light, light_type);
     return light;
 }
 
 void LightSourceDataFree(LightSource *light) {
     LvmInvalidate(light);
-    RefRetire(light, [](void *retired) { delete static_cast<LightSource *>(retired); });
+    RefRetire(light);
 }
 
 void LightSourceSetLightType(LightSource *light, int type) {
@@ -72,12 +72,6 @@ void LightSourceWriteLua(const LightSource *light, LuaText *text) {
     LuaTextMembers(text, "lgt", {{"square", light->square}, {"square_size", light->square_size}});
 }
 
-static LightSource *make(Object *object, int light_type) {
-    LightSource *light = LightSourceNew(object);
-    LightSourceSetLightType(light, light_type);
-    return light;
-}
-
 static void update_bounds(Object *object, LightSource *light) {
     tell_type(light);
     float reach = light->distance, half = reach * 0.5f;
@@ -92,4 +86,4 @@ static void update_bounds(Object *object, LightSource *light) {
 }
 
 static const bool kind =
-    ObjectFillKind<LightSource, make, LightSourceDataFree, LightSourceWriteLua, update_bounds>();
+    ObjectFillKind<LightSource, LightSourceNew, LightSourceDataFree, LightSourceWriteLua, update_bounds>();

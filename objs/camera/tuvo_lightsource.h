@@ -25,7 +25,7 @@ struct LightSource {
     vec3 position, direction; // as the latest camera saw it
 };
 
-LightSource *LightSourceNew(Object *object);
+LightSource *LightSourceNew(Object *object, int light_type);
 void LightSourceDataFree(LightSource *light);
 void LightSourceSetLightType(LightSource *light, int type);  // what is no light type gives kWorld
 void LightSourceSetFalloff(LightSource *light, int falloff); // likewise kNoAttenuation

@@ -59,5 +59,8 @@ struct RefHold {
 };
 
 void RefRetire(void *record, void (*release)(void *record));
+template <class T> void RefRetire(T *record) { // which is deleted
+    RefRetire(record, [](void *retired) { delete static_cast<T *>(retired); });
+}
 
 size_t RefCount(); // addresses that are referred to, for diagnostics and tests

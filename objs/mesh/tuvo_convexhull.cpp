@@ -6,10 +6,6 @@
 #include <cstring>
 #include <unordered_set>
 
-template <class T> static void store(SideData *block, const std::vector<T> &items) {
-    SideDataSet(block, {reinterpret_cast<const char *>(items.data()), items.size() * sizeof(T)});
-}
-
 std::vector<uint32_t> geometry_group_of(std::span<const uint32_t> vertices, std::span<const HullPoint> ranges,
                                         size_t vertex_count) {
     std::vector<uint32_t> group_of(vertex_count, kNoPoint);
@@ -26,19 +22,13 @@ ConvexHullData *GeometryBuildConvexHull(Geometry *geometry) {
     if (geometry_need(geometry, &hull->points, "convexhull")) return hull;
     ProfilerZone zone("GeometryBuildConvexHull");
     if (!geometry_need(geometry, &geometry->packed, "vertex")) return nullptr;
-    uint32_t count = GeometryGetVertexCount(*geometry);
     auto place = [&](uint32_t i) { return geometry_packed_position(*geometry, i); };
-    VertexGroups groups = geometry_group(
-        count,
-        [&](uint32_t i) {
-            return UtilsHash({reinterpret_cast<const char *>(&geometry_packed_position(*geometry, i)), 12});
-        },
-        place);
+    VertexGroups groups = geometry_group(GeometryGetVertexCount(*geometry), place);
     std::vector<vec3> points;
     for (HullPoint range : groups.ranges) points.push_back(place(groups.vertices[range.first]));
-    store(&hull->points, points);
-    store(&hull->ranges, groups.ranges);
-    store(&hull->indices, groups.vertices);
+    SideDataSet(&hull->points, geometry_bytes(points));
+    SideDataSet(&hull->ranges, geometry_bytes(groups.ranges));
+    SideDataSet(&hull->indices, geometry_bytes(groups.vertices));
     return hull;
 }
 
@@ -61,8 +51,8 @@ void GeometryUpdateConvexHull(Geometry *geometry) {
     geometry_need(geometry, &geometry->packed, "vertex");
     ConvexHullData *hull = GeometryBuildConvexHull(geometry);
     if (!hull || !geometry->packed.data) return;
-    std::vector<vec3> moved = geometry_hull_points(
-        *geometry, {reinterpret_cast<const char *>(geometry->packed.data), geometry->packed.size});
+    std::vector<vec3> moved =
+        geometry_hull_points(*geometry, geometry_bytes(SideDataItems<uint8_t>(geometry->packed)));
     std::ranges::copy(moved, SideDataItems<vec3>(hull->points).begin());
 }
 
@@ -96,8 +86,8 @@ TriangleMeshData *GeometryBuildTriangleMesh(Geometry *geometry) {
             corners.push_back(point_of[vertex]);
         primitive_numbers.insert(primitive_numbers.end(), count, uint16_t(i));
     }
-    store(&mesh->indices, corners);
-    store(&mesh->primitive_numbers, primitive_numbers);
+    SideDataSet(&mesh->indices, geometry_bytes(corners));
+    SideDataSet(&mesh->primitive_numbers, geometry_bytes(primitive_numbers));
     return mesh;
 }
 
@@ -119,7 +109,7 @@ SideData *GeometryBuildTriangleEdges(Geometry *geometry) {
         add(corners[i + 1], corners[i + 2]);
         add(corners[i + 2], corners[i]);
     }
-    store(&geometry->triangle_edges, edges);
+    SideDataSet(&geometry->triangle_edges, geometry_bytes(edges));
     return &geometry->triangle_edges;
 }
 

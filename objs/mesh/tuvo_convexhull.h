@@ -2,6 +2,7 @@
 // normals or texture coordinates differ. Each part is built on demand and stays; the side files keep it.
 #pragma once
 
+#include "objs/app/tuvo_utils.h"
 #include "objs/mesh/tuvo_geometry.h"
 
 #include <algorithm>
@@ -13,6 +14,7 @@ struct VertexGroups {
     std::vector<HullPoint> ranges;
 };
 template <class Hash, class Place> VertexGroups geometry_group(uint32_t count, Hash hash_of, Place place_of);
+template <class Place> VertexGroups geometry_group(uint32_t count, Place place_of); // by the place alone
 // The group that each vertex is in, kNoPoint for none.
 std::vector<uint32_t> geometry_group_of(std::span<const uint32_t> vertices, std::span<const HullPoint> ranges,
                                         size_t vertex_count);
@@ -48,4 +50,12 @@ template <class Hash, class Place> VertexGroups geometry_group(uint32_t count, H
         ++groups.ranges.back().count;
     }
     return groups;
+}
+
+template <class Place> VertexGroups geometry_group(uint32_t count, Place place_of) {
+    auto hash = [&](uint32_t i) {
+        vec3 place = place_of(i);
+        return UtilsHash({reinterpret_cast<const char *>(&place), sizeof place});
+    };
+    return geometry_group(count, hash, place_of);
 }

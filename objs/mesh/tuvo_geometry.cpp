@@ -1,17 +1,14 @@
 #include "objs/mesh/tuvo_geometry.h"
 
-#include "objs/app/tuvo_utils.h"
 #include "objs/math/tuvo_matrix.h"
+#include "objs/mesh/tuvo_convexhull.h"
 
 #include <algorithm>
 #include <cstring>
 
 std::string_view geometry_undeformed(const Geometry &geometry) {
-    auto view = [](const uint8_t *data, size_t size) {
-        return std::string_view(reinterpret_cast<const char *>(data), data ? size : 0);
-    };
-    return geometry.cache.empty() ? view(geometry.packed.data, geometry.packed.size)
-                                  : view(geometry.cache.data(), geometry.cache.size());
+    return geometry.cache.empty() ? geometry_bytes(SideDataItems<uint8_t>(geometry.packed))
+                                  : geometry_bytes(geometry.cache);
 }
 
 // Without a layout the mesh is only being made, perhaps in the place of an older one that left its files.
@@ -33,9 +30,7 @@ std::span<uint32_t> geometry_elements(const GeometryLOD &lod, size_t vertex_coun
 }
 
 bool geometry_set_elements(GeometryLOD *lod, std::span<const uint32_t> elements) {
-    if (!SideDataSet(&lod->elements,
-                     {reinterpret_cast<const char *>(elements.data()), elements.size_bytes()}))
-        return false;
+    if (!SideDataSet(&lod->elements, geometry_bytes(elements))) return false;
     lod->vertex_end = elements.empty() ? 0 : uint64_t(*std::ranges::max_element(elements)) + 1;
     return true;
 }
@@ -69,9 +64,7 @@ void GeometryCleanup(Geometry *geometry) {
     GeometryClear(geometry);
     geometry->packed = {};
     geometry->cache.clear();
-    geometry->convex_hull = {};
-    geometry->triangle_mesh = {};
-    geometry->triangle_edges = {};
+    geometry_free_convex_hull(geometry);
     geometry->reduction = {};
     geometry->lods.clear();
     geometry->primitive_names.clear();
@@ -281,6 +274,8 @@ bool GeometryAllocPrimitives(Geometry *geometry, uint16_t primitive_count, uint3
     return true;
 }
 
+static std::string primitive_name(const char *text) { return std::string(text ? text : "", 0, kNameLength); }
+
 bool GeometrySetPrimitive(Geometry *geometry, uint16_t index, const char *name, int32_t mode,
                           uint32_t count) {
     geometry_need_elements(geometry, 0);
@@ -289,7 +284,7 @@ bool GeometrySetPrimitive(Geometry *geometry, uint16_t index, const char *name, 
     uint64_t first = 0;
     for (uint16_t i = 0; i < index; ++i) first += lod->primitives[i].indice_count;
     if (first + count > lod->elements.size / sizeof(uint32_t)) return false;
-    geometry->primitive_names[index] = std::string(name ? name : "").substr(0, kNameLength);
+    geometry->primitive_names[index] = primitive_name(name);
     lod->primitives[index] = {mode, count, uint32_t(first * sizeof(uint32_t))};
     lod->elements.changed = true; // they are saved together
     return true;
@@ -305,7 +300,7 @@ PrimitiveData GeometryGetPrimitive(const Geometry *geometry, uint16_t index) {
 bool GeometryRenamePrimitive(Geometry *geometry, uint16_t index, const char *name) {
     std::vector<std::string> &names = geometry->primitive_names;
     if (index >= names.size()) return false;
-    std::string wanted = std::string(name ? name : "").substr(0, kNameLength);
+    std::string wanted = primitive_name(name);
     // Any number of primitives may go without a name.
     if (!wanted.empty() && std::ranges::find(names, wanted) != names.end())
         wanted = utils_free_name(wanted, {names.begin(), names.end()});

@@ -117,6 +117,11 @@ struct Geometry {
 template <class T> std::span<T> SideDataItems(const SideData &block) {
     return {reinterpret_cast<T *>(block.data), block.data ? block.size / sizeof(T) : 0};
 }
+// The other way round: what a block is set to.
+template <class List> std::string_view geometry_bytes(const List &list) {
+    std::span items(list);
+    return {reinterpret_cast<const char *>(items.data()), items.size_bytes()};
+}
 
 // The packed vertices, in memory or not.
 inline uint32_t GeometryGetVertexCount(const Geometry &geometry) {

@@ -29,10 +29,6 @@ template <class T> static std::vector<T> items(std::string_view bytes) {
     return list;
 }
 
-template <class T> static std::string_view bytes(const T *items, size_t count) {
-    return {reinterpret_cast<const char *>(items), count * sizeof(T)};
-}
-
 // Whether the weights of every vertex lie in a list of that length.
 static bool weights_suffice(const VertexConfig &config, std::string_view packed, uint64_t weight_count) {
     auto attribute = std::ranges::find(config.attributes, 1, &VertexAttribute::location);
@@ -72,7 +68,7 @@ void GeometrySetVertexData(Geometry *geometry, std::string_view vertices, uint32
 static const char *weight_fault(const Geometry &geometry, std::string_view weights, uint32_t length) {
     if (length > weights.size()) return kShort;
     if (length % sizeof(Weight)) return "it doesn't hold whole weights";
-    std::string_view packed = bytes(geometry.packed.data, geometry.packed.data ? geometry.packed.size : 0);
+    std::string_view packed = geometry_bytes(SideDataItems<uint8_t>(geometry.packed));
     if (!weights_suffice(geometry.vertexconfig, packed, length / sizeof(Weight)))
         return "the vertices name weights that it doesn't have";
     return nullptr;
@@ -203,7 +199,7 @@ void GeometrySetReductionData(Geometry *geometry, std::string_view reduction, ui
 }
 
 static std::string escaped(const SideData &block) {
-    return utils_escape_bytes(bytes(block.data, block.data ? block.size : 0));
+    return utils_escape_bytes(geometry_bytes(SideDataItems<uint8_t>(block)));
 }
 
 static void write_vertices(const Geometry &geometry, const std::string &expression, LuaText *text) {
@@ -223,8 +219,8 @@ static void write_elements(const Geometry &geometry, const std::string &expressi
         const GeometryLOD &lod = geometry.lods[i];
         if (!lod.elements.data) continue;
         std::string blob(reinterpret_cast<const char *>(&lod), kLODHeader);
-        blob += bytes(lod.primitives.data(), lod.primitives.size());
-        blob += bytes(lod.elements.data, lod.elements.size);
+        blob += geometry_bytes(lod.primitives);
+        blob += geometry_bytes(SideDataItems<uint8_t>(lod.elements));
         LuaTextPrint(text, "Geometry.SetElementData(geo,%d,\"%s\",%d)\n", i, utils_escape_bytes(blob),
                      blob.size());
     }
@@ -233,7 +229,7 @@ static void write_elements(const Geometry &geometry, const std::string &expressi
 static void write_convex_hull(const Geometry &geometry, const std::string &expression, LuaText *text) {
     const ConvexHullData &hull = geometry.convex_hull;
     std::vector<vec3> points = geometry_hull_points(geometry, geometry_undeformed(geometry));
-    std::string_view blob = bytes(points.data(), points.size());
+    std::string_view blob = geometry_bytes(points);
     LuaTextPrint(text, "Geometry.SetConvexHullData(%s,\"%s\",%d,", expression, utils_escape_bytes(blob),
                  blob.size());
     if (hull.ranges.data) {

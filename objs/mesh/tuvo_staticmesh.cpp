@@ -6,16 +6,12 @@
 
 static constexpr size_t kMostLODs = 255, kMostSlots = 255;
 
-StaticMesh *StaticMeshNew(Object *object) {
-    StaticMesh *mesh = new StaticMesh;
-    mesh->object = object;
-    return mesh;
-}
+StaticMesh *StaticMeshNew(Object *object) { return new StaticMesh{.object = object}; }
 
 void StaticMeshFree(StaticMesh *mesh) {
     LvmInvalidate(mesh);
     mesh->lods.clear();
-    RefRetire(mesh, [](void *retired) { delete static_cast<StaticMesh *>(retired); });
+    RefRetire(mesh);
 }
 
 int StaticMeshAddLOD(StaticMesh *mesh) {

@@ -1,6 +1,5 @@
 #include "objs/mesh/tuvo_surface.h"
 
-#include "objs/app/tuvo_utils.h"
 #include "objs/math/tuvo_hit.h"
 #include "objs/mesh/tuvo_convexhull.h"
 #include "objs/mesh/tuvo_mesh.h"
@@ -16,11 +15,7 @@ template <class Sum> struct CornerSums {
     CornerSums(const std::vector<Vertex> &vertices, bool separate) : sums(vertices.size()) {
         if (separate) return;
         uint32_t count = uint32_t(vertices.size());
-        auto place = [&](uint32_t i) { return vertices[i].position; };
-        auto hash = [&](uint32_t i) {
-            return UtilsHash({reinterpret_cast<const char *>(&vertices[i].position), sizeof(vec3)});
-        };
-        VertexGroups groups = geometry_group(count, hash, place);
+        VertexGroups groups = geometry_group(count, [&](uint32_t i) { return vertices[i].position; });
         group_of = geometry_group_of(groups.vertices, groups.ranges, count);
     }
     Sum &operator[](uint32_t vertex) { return sums[group_of.empty() ? vertex : group_of[vertex]]; }

@@ -74,8 +74,6 @@ static void free_children(Object *object) {
     ListClear(&children);
 }
 
-static void release(void *object) { delete static_cast<Object *>(object); }
-
 Object *ObjectFree(Object *object) {
     if (object->flags & kObjectHeld) return object;
     if (std::exchange(object->freed, true)) return nullptr; // its last event may ask for it once more
@@ -90,7 +88,7 @@ Object *ObjectFree(Object *object) {
     ObjectDetach(object);
     if (object->kind->free) object->kind->free(object->data.record);
     HandlerClear(&object->handler);
-    RefRetire(object, release);
+    RefRetire(object);
     return nullptr;
 }
 

@@ -148,7 +148,7 @@ template <class Record> Record *ObjectGetData(const Object *object) {
 
 // Fills a kind's row, once, in the module that owns the kind; New takes the object, and the subkind if the
 // kind has one:
-//     static const bool kind = ObjectFillKind<Camera, camera_make, CameraDataFree, CameraWriteLua>();
+//     static const bool kind = ObjectFillKind<Camera, CameraNew, CameraDataFree, CameraWriteLua>();
 template <class Record, auto New, auto Free, auto WriteLua, auto UpdateBounds = nullptr>
 bool ObjectFillKind() {
     ObjectKind &kind = ObjectGetKind(object_type<Record>);
