@@ -22,7 +22,7 @@ static bool add(const AppRequest &request) {
 // False when a script has done so already.
 static bool take_out(AppRequest *request) {
     if (!ListRemove(&app->queue, request)) return false;
-    RefRetire(request, [](void *retired) { delete static_cast<AppRequest *>(retired); });
+    RefRetire(request);
     return true;
 }
 

@@ -13,7 +13,7 @@ Camera *CameraNew(Object *object) {
 
 void CameraDataFree(Camera *camera) {
     LvmInvalidate(camera); // render layers lose it
-    RefRetire(camera, [](void *retired) { delete static_cast<Camera *>(retired); });
+    RefRetire(camera);
 }
 
 void CameraSetLensType(Camera *camera, int type) {

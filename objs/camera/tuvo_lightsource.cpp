@@ -12,7 +12,7 @@ LightSource *LightSourceNew(Object *object) {
 
 void LightSourceDataFree(LightSource *light) {
     LvmInvalidate(light);
-    RefRetire(light, [](void *retired) { delete static_cast<LightSource *>(retired); });
+    RefRetire(light);
 }
 
 void LightSourceSetLightType(LightSource *light, int type) {

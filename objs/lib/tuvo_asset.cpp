@@ -62,7 +62,7 @@ void lib_free_asset_object(Asset *asset) {
 
 static void delete_when_done(Asset *asset) {
     if (!asset->freed || asset->records) return;
-    RefRetire(asset, [](void *retired) { delete static_cast<Asset *>(retired); });
+    RefRetire(asset);
 }
 
 void AssetFree(Asset *asset) {

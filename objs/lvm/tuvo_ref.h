@@ -59,5 +59,9 @@ struct RefHold {
 };
 
 void RefRetire(void *record, void (*release)(void *record));
+// For what new made.
+template <class T> void RefRetire(T *record) {
+    RefRetire(record, [](void *retired) { delete static_cast<T *>(retired); });
+}
 
 size_t RefCount(); // addresses that are referred to, for diagnostics and tests

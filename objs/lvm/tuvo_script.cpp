@@ -29,7 +29,7 @@ void ScriptFree(Script *script) {
     if (!AssetRelease(script)) return;
     code_free(script);
     StreamFree(&script->binary);
-    RefRetire(script, [](void *retired) { delete static_cast<Script *>(retired); });
+    RefRetire(script);
 }
 
 bool ScriptAddBreakpoint(Script *script, uint32_t line) {

@@ -57,7 +57,7 @@ void LvmThreadFree(LvmThread *thread) {
     release_state(thread);
     LvmInvalidate(thread);
     ListSwapRemove(&lvm->lvmthreads, thread);
-    RefRetire(thread, [](void *retired) { delete static_cast<LvmThread *>(retired); });
+    RefRetire(thread);
     if (is_held) LdbRun();
 }
 

@@ -12,7 +12,7 @@ Utility *UtilityNew(const char *name) {
 void UtilityFree(Utility *utility) {
     if (!AssetRelease(utility)) return;
     code_free(utility);
-    RefRetire(utility, [](void *retired) { delete static_cast<Utility *>(retired); });
+    RefRetire(utility);
 }
 
 void UtilityWriteLua(const Utility *utility, LuaText *text) {

@@ -17,7 +17,7 @@ Material *MaterialFree(Material *material) {
     HandlerClear(&material->handler);
     MaterialSetShader(material, nullptr);
     material->slots.clear();
-    RefRetire(material, [](void *retired) { delete static_cast<Material *>(retired); });
+    RefRetire(material);
     return nullptr;
 }
 

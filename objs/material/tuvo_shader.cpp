@@ -29,7 +29,7 @@ Shader *ShaderFree(Shader *shader) {
         StreamFree(source);
     }
     shader_delete_program(shader);
-    RefRetire(shader, [](void *retired) { delete static_cast<Shader *>(retired); });
+    RefRetire(shader);
     return nullptr;
 }
 

@@ -28,7 +28,7 @@ Mesh *MeshFree(Mesh *mesh) {
     if (!AssetRelease(mesh)) return mesh;
     mesh_delete_buffers(mesh, true);
     GeometryCleanup(&mesh->geometry);
-    RefRetire(mesh, [](void *retired) { delete static_cast<Mesh *>(retired); });
+    RefRetire(mesh);
     return nullptr;
 }
 

@@ -15,7 +15,7 @@ StaticMesh *StaticMeshNew(Object *object) {
 void StaticMeshFree(StaticMesh *mesh) {
     LvmInvalidate(mesh);
     mesh->lods.clear();
-    RefRetire(mesh, [](void *retired) { delete static_cast<StaticMesh *>(retired); });
+    RefRetire(mesh);
 }
 
 int StaticMeshAddLOD(StaticMesh *mesh) {

@@ -14,7 +14,7 @@ Entity *EntityFree(Entity *entity) {
     if (!AssetRelease(entity)) return entity;
     StreamFree(&entity->object);
     if (entity->thumbnail) TextureFree(entity->thumbnail);
-    RefRetire(entity, [](void *retired) { delete static_cast<Entity *>(retired); });
+    RefRetire(entity);
     return nullptr;
 }
 

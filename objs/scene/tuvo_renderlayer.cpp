@@ -16,7 +16,7 @@ void RenderLayerFree(RenderLayer *layer) {
     LvmInvalidate(layer);
     layer->material = nullptr;
     if (layer->times.query) GfxCall("GfxDeleteQuery", glDeleteQueries, 1, &layer->times.query);
-    RefRetire(layer, [](void *retired) { delete static_cast<RenderLayer *>(retired); });
+    RefRetire(layer);
 }
 
 void RenderLayerSetName(RenderLayer *layer, const char *name) {

@@ -62,7 +62,7 @@ static void free_rest(Scene *scene) {
     ListClear(&scene->subscenes);
     ListClear(&scene->variables);
     if (scene->asset) asset_forget(scene->asset);
-    RefRetire(scene, [](void *retired) { delete static_cast<Scene *>(retired); });
+    RefRetire(scene);
 }
 
 Scene *SceneFree(Scene *scene) {
@@ -256,7 +256,7 @@ bool SceneRemoveSubScene(Scene *scene, int index, bool force) {
     ListRemoveAt(&scene->subscenes, size_t(index));
     Scene *loaded = get_loaded(*slot);
     if (loaded && (force || !(slot->asset->flags & kAssetKeepLoaded))) scene_loader.unload(loaded);
-    RefRetire(slot, [](void *retired) { delete static_cast<SubScene *>(retired); });
+    RefRetire(slot);
     return true;
 }
 

@@ -26,7 +26,7 @@ Texture *TextureFree(Texture *texture) {
     if (!AssetRelease(texture)) return texture;
     texture->mipmaps.clear();
     delete_gl_objects(texture);
-    RefRetire(texture, [](void *retired) { delete static_cast<Texture *>(retired); });
+    RefRetire(texture);
     return nullptr;
 }
 
