@@ -26,13 +26,7 @@ bool HandlerSetThreadIndex(Handler *handler, LvmThread *thread, uint8_t index) {
 }
 
 bool HandlerRemoveThread(Handler *handler, LvmThread *thread) {
-    if (thread) {
-        if (ListIndex(handler->lvmthreads, thread) < 0) return false;
-        LvmThreadFree(thread);
-    } else {
-        while (uint8_t count = handler->lvmthreads.count) LvmThreadFree(handler->lvmthreads[count - 1]);
-    }
-    return true;
+    return ListFree(&handler->lvmthreads, thread, LvmThreadFree);
 }
 
 void HandlerClear(Handler *handler) {
