@@ -26,13 +26,7 @@ bool HandlerSetThreadIndex(Handler *handler, LvmThread *thread, uint8_t index) {
 }
 
 bool HandlerRemoveThread(Handler *handler, LvmThread *thread) {
-    if (thread) {
-        if (ListIndex(handler->lvmthreads, thread) < 0) return false;
-        LvmThreadFree(thread);
-    } else {
-        while (uint8_t count = handler->lvmthreads.count) LvmThreadFree(handler->lvmthreads[count - 1]);
-    }
-    return true;
+    return ListFree(&handler->lvmthreads, thread, LvmThreadFree);
 }
 
 void HandlerClear(Handler *handler) {
@@ -77,34 +71,35 @@ static void set_event(LvmThread *thread) {
     lvmthread_set_global(thread, "event");
 }
 
-// By selector, what "this" stands for.
-struct Subject {
-    const ScriptType *type = nullptr;
-    void *(*find)() = nullptr;
-};
-static const Subject kSubjects[kThisGamepad + 1] = {
-    {}, {&script_type<Scene>, []() -> void * { return app_event.scene; }},
-    {}, {&script_type<Object>, []() -> void * { return app_event.object; }},
-    {}, {&script_type<Material>, []() -> void * { return app_event.material; }},
-};
+// False, and nothing pushed, when the global "this" stands for the record already.
+template <class T> static bool push_subject(lua_State *L, T *record) {
+    const ScriptValue *value = record ? get_value(L, "this", &script_type<T>) : nullptr;
+    if (value && ScriptAddress(value) == record) return false;
+    ScriptPush(L, record);
+    return true;
+}
 
-static void set_this(LvmThread *thread) {
-    lua_State *L = thread->state;
-    const Subject &subject = kSubjects[app_prelude.selector];
-    if (app_prelude.selector == kThisApp) {
+static bool push_this(lua_State *L) {
+    switch (app_prelude.selector) {
+    case kThisApp:
         lua_getglobal(L, "App");
-    } else if (app_prelude.selector == kThisTouche) {
+        return true;
+    case kThisScene:
+        return push_subject<Scene>(L, app_event.scene);
+    case kThisObject:
+        return push_subject<Object>(L, app_event.object);
+    case kThisMaterial:
+        return push_subject<Material>(L, app_event.material);
+    case kThisTouche:
         ScriptPushCopy(L, app_input.touches[app_prelude.slot]);
-    } else if (app_prelude.selector == kThisGamepad) {
+        return true;
+    case kThisGamepad:
         ScriptPushCopy(L, app_input.gamepads[app_prelude.slot]);
-    } else if (void *record = subject.type ? subject.find() : nullptr) {
-        const ScriptValue *value = get_value(L, "this", subject.type);
-        if (value && ScriptAddress(value) == record) return;
-        script_push_record(L, subject.type, record);
-    } else {
+        return true;
+    default:
         lua_pushnil(L);
+        return true;
     }
-    lvmthread_set_global(thread, "this");
 }
 
 static void call_callbacks(Handler *handler, int event) {
@@ -142,7 +137,7 @@ static void run_event(LvmThread *thread, int event) {
     LvmThreadUpdateVariables(thread);
     lua_State *L = thread->state;
     set_event(thread);
-    set_this(thread);
+    if (push_this(L)) lvmthread_set_global(thread, "this");
     lua_rawgeti(L, LUA_REGISTRYINDEX, lvm_event_chunks[event].function);
     lua_pushvalue(L, LUA_GLOBALSINDEX);
     lua_setfenv(L, -2);

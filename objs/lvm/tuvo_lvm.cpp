@@ -233,7 +233,7 @@ void LvmInit(std::span<const ScriptModule *const> modules) {
     LvmExit();
     lvm = new _Lvm;
     LogPrint("LUA_VENDOR: Lua.org\n");
-    LogPrint("LUA_RELEASE: %s (%s)\n", "Lua 5.1.5", "TUVO");
+    LogPrint("LUA_RELEASE: %s (TUVO)\n", LUA_RELEASE);
     lvm->compile_stream.growth = kStreamSmallSteps;
     lvm->output.growth = kStreamLargeSteps;
     utils_copy_text(lvm->output.name, "Lvm.output");

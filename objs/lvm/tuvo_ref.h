@@ -59,7 +59,8 @@ struct RefHold {
 };
 
 void RefRetire(void *record, void (*release)(void *record));
-template <class T> void RefRetire(T *record) { // which is deleted
+// For what new made.
+template <class T> void RefRetire(T *record) {
     RefRetire(record, [](void *retired) { delete static_cast<T *>(retired); });
 }
 

@@ -79,8 +79,9 @@ static Variable *variable_from(lua_State *L, const char *name) {
 
 // The bit of the event that a function of this name handles, if it is one.
 static uint64_t event_bit(const std::string &name) {
+    std::string call = name + "()";
     for (int event = 0; event < kOnIgnoreNotResponding; ++event) {
-        if (lvm_event_chunks[event].text == name + "()") return uint64_t(1) << event;
+        if (lvm_event_chunks[event].text == call) return uint64_t(1) << event;
     }
     return 0;
 }
