@@ -239,7 +239,6 @@ void AppDraw() {
     ProfilerZone zone("AppDraw");
     RefHold hold;
     app_raise(kOnDraw);
-    app_event.camera = nullptr;
     ListWalk walk(&app->scenes);
     while (Scene *scene = walk.next()) {
         if (scene->flags & kSceneVisible) SceneDraw(scene);
