@@ -272,9 +272,6 @@ void AppWriteLua(LuaText *text) {
     LuaTextPrint(text, "cfg.auxiliary_sends=%d\n", app->soundconfig.auxiliary_sends);
     LuaTextPrint(text, "cfg.hrtf=%b\n", app->soundconfig.hrtf);
     LuaTextPrint(text, "App:UpdateSoundConfig()\n");
-    if (app->handler.lvmthreads.count) {
-        LuaTextLocal(text, "hdl", "App.handler");
-        HandlerWriteLua(app->handler, text);
-    }
+    HandlerWriteLua(app->handler, "App", text);
     SfxWriteLua(text);
 }
