@@ -4,9 +4,7 @@
 
 template <class Record> static ScriptMember loaded(const char *name) {
     return property(
-        name, +[](AssetData *data) {
-            return data->type == asset_type<Record> ? static_cast<Record *>(data->object) : nullptr;
-        });
+        name, +[](AssetData *data) { return AssetGetRecord<Record>(data); });
 }
 
 static const ScriptMember kAssetData[] = {

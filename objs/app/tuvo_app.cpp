@@ -239,7 +239,6 @@ void AppDraw() {
     ProfilerZone zone("AppDraw");
     RefHold hold;
     app_raise(kOnDraw);
-    app_event.camera = nullptr;
     ListWalk walk(&app->scenes);
     while (Scene *scene = walk.next()) {
         if (scene->flags & kSceneVisible) SceneDraw(scene);
@@ -276,9 +275,6 @@ void AppWriteLua(LuaText *text) {
                     {"auxiliary_sends", app->soundconfig.auxiliary_sends},
                     {"hrtf", app->soundconfig.hrtf}});
     LuaTextPrint(text, "App:UpdateSoundConfig()\n");
-    if (app->handler.lvmthreads.count) {
-        LuaTextLocal(text, "hdl", "App.handler");
-        HandlerWriteLua(app->handler, text);
-    }
+    HandlerWriteLua(app->handler, "App", text);
     SfxWriteLua(text);
 }

@@ -189,3 +189,9 @@ void HandlerWriteLua(const Handler &handler, LuaText *text) {
         LvmThreadWriteLua(thread, text);
     }
 }
+
+void HandlerWriteLua(const Handler &handler, const char *owner, LuaText *text) {
+    if (!handler.lvmthreads.count) return;
+    LuaTextLocal(text, "hdl", "%s.handler", owner);
+    HandlerWriteLua(handler, text);
+}

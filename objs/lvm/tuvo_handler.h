@@ -38,6 +38,8 @@ void HandlerDispatchEventL(Handler *handler, uint8_t index, int event); // to on
 void HandlerDispatchEventC(Handler *handler, int event);                // to the native callbacks only
 
 void HandlerWriteLua(const Handler &handler, LuaText *text); // as "hdl"
+// If it has threads, of the record in the owner's variable.
+void HandlerWriteLua(const Handler &handler, const char *owner, LuaText *text);
 
 // Marks an event as under way. What is removed meanwhile stays in memory until the outermost one is over.
 struct EventScope {

@@ -160,9 +160,7 @@ void MaterialWriteLua(Material *material, LuaText *text) {
         if (!texture || !texture->asset) continue;
         LuaTextPrint(text, "mtl:SetTexture(%u,Lib:GetTexture(%u))\n", i, texture->asset->uid);
     }
-    if (!material->handler.lvmthreads.count) return;
-    LuaTextLocal(text, "hdl", "mtl.handler");
-    HandlerWriteLua(material->handler, text);
+    HandlerWriteLua(material->handler, "mtl", text);
 }
 
 static const bool kind = AssetFillKind<Material, MaterialFree, MaterialWriteLua>();

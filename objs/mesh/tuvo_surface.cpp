@@ -92,8 +92,7 @@ void GeometryApplyTransform(Geometry *geometry, const mat4 &matrix) {
     for (uint8_t i = 0; i < geometry->vertexconfig.switches.uv_layer; ++i)
         GeometryCalculateTangents(geometry, i, true);
     GeometryBuildVertexData(geometry);
-    if (geometry->asset && geometry->asset->object)
-        MeshUpdateVertexBuffer(static_cast<Mesh *>(geometry->asset->object));
+    if (Mesh *mesh = AssetGetRecord<Mesh>(geometry->asset)) MeshUpdateVertexBuffer(mesh);
 }
 
 void GeometryTransformPivot(Geometry *geometry, const mat4 &matrix, bool also_vertices) {

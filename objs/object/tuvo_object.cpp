@@ -171,19 +171,9 @@ bool ObjectMoveToScene(Object *object, Scene *scene) {
 }
 
 Variable *ObjectAddVariable(Object *object, const char *text, VariableType type) {
-    Variable *variable = VariableNew(text, type);
-    if (ListAdd(&object->variables, variable)) return variable;
-    VariableFree(variable);
-    return nullptr;
+    return VariableAdd(&object->variables, text, type);
 }
 
 bool ObjectRemoveVariable(Object *object, Variable *variable) {
-    if (variable) {
-        if (!ListRemove(&object->variables, variable)) return false;
-        VariableFree(variable);
-    } else {
-        while (uint16_t count = object->variables.count)
-            ObjectRemoveVariable(object, object->variables[count - 1]);
-    }
-    return true;
+    return ListFree(&object->variables, variable, VariableFree);
 }
