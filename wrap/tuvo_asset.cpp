@@ -3,10 +3,7 @@
 #include "objs/lib/tuvo_assetfile.h"
 
 template <class Record> static ScriptMember loaded(const char *name) {
-    return property(
-        name, +[](AssetData *data) {
-            return data->type == asset_type<Record> ? static_cast<Record *>(data->object) : nullptr;
-        });
+    return property(name, AssetRecord<Record>);
 }
 
 static const ScriptMember kAssetData[] = {

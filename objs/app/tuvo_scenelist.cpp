@@ -11,8 +11,6 @@
 
 static Asset *find_asset(const char *name) { return LibFindAsset(name, AssetType::kScene); }
 
-static Scene *get_loaded(const Asset *asset) { return static_cast<Scene *>(asset->object); }
-
 static Scene *find_listed(const Asset *asset) {
     for (Scene *scene : app->scenes) {
         if (asset && scene->asset == asset) return scene;
@@ -31,7 +29,7 @@ static void raise_event(Scene *scene, int event) {
 static bool load(Asset *asset, bool asynchronous) {
     ProfilerZone zone("AppLoadScene");
     if (!asset || find_listed(asset) || app->is_unloading) return false;
-    if (Scene *scene = get_loaded(asset); scene && scene->end != Scene::kNone) {
+    if (Scene *scene = AssetRecord<Scene>(asset); scene && scene->end != Scene::kNone) {
         AppForgetRequests(asset); // the rest of it goes at once
         SceneFree(scene);
     }
@@ -39,7 +37,7 @@ static bool load(Asset *asset, bool asynchronous) {
     lib_load_asset(asset);
     lib_touch(asset);
     if (asset->flags & kAssetLoading) return false; // its own text asks for it
-    AppAddScene(get_loaded(asset));
+    AppAddScene(AssetRecord<Scene>(asset));
     return find_listed(asset);
 }
 

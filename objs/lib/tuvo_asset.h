@@ -76,6 +76,11 @@ struct AssetData {
     void *object = nullptr; // the loaded record; its first field points back to the entry
 };
 
+// The loaded record of an entry; null for none, and when the entry is of another kind.
+template <class Record> Record *AssetRecord(const AssetData *asset) {
+    return asset && asset->type == asset_type<Record> ? static_cast<Record *>(asset->object) : nullptr;
+}
+
 struct Asset : AssetData {
     char name[128] = ""; // with its folder, relative to the library's root
     uint32_t uid = 0;

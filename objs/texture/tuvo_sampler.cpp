@@ -6,10 +6,7 @@
 #include <algorithm>
 #include <bit>
 
-Texture *SamplerGetTexture(const Sampler &sampler) {
-    Asset *asset = sampler.asset;
-    return asset && asset->type == AssetType::kTexture ? static_cast<Texture *>(asset->object) : nullptr;
-}
+Texture *SamplerGetTexture(const Sampler &sampler) { return AssetRecord<Texture>(sampler.asset); }
 
 static void bind(const Sampler &sampler) {
     GfxBindTexture(gfx->state.active.now().texture_unit, sampler.target, sampler.texture_id);
