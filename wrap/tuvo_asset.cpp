@@ -3,7 +3,7 @@
 #include "objs/lib/tuvo_assetfile.h"
 
 template <class Record> static ScriptMember loaded(const char *name) {
-    return property(name, AssetRecord<Record>);
+    return property(name, AssetGetRecord<Record>);
 }
 
 static const ScriptMember kAssetData[] = {

@@ -33,7 +33,7 @@ static void cancel(AppRequest *request) {
     bool is_loading = is_under_way(request) && !request->unload;
     take_out(request);
     if (is_loading) LibASyncCancel();
-    Scene *kept = request->unload ? AssetRecord<Scene>(request->asset) : nullptr;
+    Scene *kept = request->unload ? AssetGetRecord<Scene>(request->asset) : nullptr;
     if (kept) kept->flags &= ~kSceneSlowPurge;
 }
 
@@ -65,7 +65,7 @@ bool AppUnloadAssetAsync(Asset *asset) {
     request.unload = true;
     if (find(asset, true)) return true;
     if (!add(request)) return false;
-    if (Scene *scene = AssetRecord<Scene>(asset)) {
+    if (Scene *scene = AssetGetRecord<Scene>(asset)) {
         scene->flags |= kSceneSlowPurge;
         app_remove_scene(scene);
     }
@@ -114,14 +114,14 @@ static Progress load(AppRequest *request) {
 static Progress unload(const AppRequest &request) {
     Asset *asset = request.asset;
     if (!asset || !asset->object) return Progress::kDone;
-    Scene *scene = AssetRecord<Scene>(asset);
+    Scene *scene = AssetGetRecord<Scene>(asset);
     if (scene && (asset->links || asset->flags & kAssetLoading)) return Progress::kRefused;
     lib_free_asset_object(asset);
     return scene && scene == asset->object ? Progress::kGoesOn : Progress::kDone;
 }
 
 static void finish(const AppRequest &request) {
-    if (!request.unload && !request.is_additive) AppAddScene(AssetRecord<Scene>(request.asset));
+    if (!request.unload && !request.is_additive) AppAddScene(AssetGetRecord<Scene>(request.asset));
 }
 
 static bool has_time() { return utils_milliseconds() - app_run.stats.last_sync < lib->async_time; }

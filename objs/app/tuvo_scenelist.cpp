@@ -29,7 +29,7 @@ static void raise_event(Scene *scene, int event) {
 static bool load(Asset *asset, bool asynchronous) {
     ProfilerZone zone("AppLoadScene");
     if (!asset || find_listed(asset) || app->is_unloading) return false;
-    if (Scene *scene = AssetRecord<Scene>(asset); scene && scene->end != Scene::kNone) {
+    if (Scene *scene = AssetGetRecord<Scene>(asset); scene && scene->end != Scene::kNone) {
         AppForgetRequests(asset); // the rest of it goes at once
         SceneFree(scene);
     }
@@ -37,7 +37,7 @@ static bool load(Asset *asset, bool asynchronous) {
     lib_load_asset(asset);
     lib_touch(asset);
     if (asset->flags & kAssetLoading) return false; // its own text asks for it
-    AppAddScene(AssetRecord<Scene>(asset));
+    AppAddScene(AssetGetRecord<Scene>(asset));
     return find_listed(asset);
 }
 

@@ -77,7 +77,7 @@ struct AssetData {
 };
 
 // The loaded record of an entry; null for none, and when the entry is of another kind.
-template <class Record> Record *AssetRecord(const AssetData *asset) {
+template <class Record> Record *AssetGetRecord(const AssetData *asset) {
     return asset && asset->type == asset_type<Record> ? static_cast<Record *>(asset->object) : nullptr;
 }
 

@@ -120,7 +120,7 @@ void lib_load_asset(Asset *asset);
 void lib_end_loading(Asset *asset, bool completed); // what its file has built is whole, or not
 
 template <class Record> Record *lib_get_record(const char *text) {
-    return AssetRecord<Record>(lib_get_asset(text, asset_type<Record>));
+    return AssetGetRecord<Record>(lib_get_asset(text, asset_type<Record>));
 }
 
 // The loaded record of a kind, or null.

@@ -225,13 +225,13 @@ bool SceneSetSubScene(Scene *scene, uint8_t index, Asset *asset, bool keep_loade
     if (index >= scene->subscenes.count) return false;
     RefHold hold;
     SubScene *slot = scene->subscenes[index];
-    if (Scene *loaded = AssetRecord<Scene>(slot->asset)) scene_loader.unload(loaded);
+    if (Scene *loaded = AssetGetRecord<Scene>(slot->asset)) scene_loader.unload(loaded);
     slot->asset = asset && asset->type == AssetType::kScene ? asset : nullptr;
     if (asset)
         asset->flags = keep_loaded ? asset->flags | kAssetKeepLoaded : asset->flags & ~kAssetKeepLoaded;
     // While this scene loads, the App loads what belongs to it afterwards.
     bool is_loading = scene->asset && scene->asset->flags & kAssetLoading;
-    if (slot->asset && !is_loading && !AssetRecord<Scene>(slot->asset)) scene_loader.load(slot->asset);
+    if (slot->asset && !is_loading && !AssetGetRecord<Scene>(slot->asset)) scene_loader.load(slot->asset);
     return true;
 }
 
@@ -250,7 +250,7 @@ bool SceneRemoveSubScene(Scene *scene, int index, bool force) {
     if (index >= scene->subscenes.count) return false;
     SubScene *slot = scene->subscenes[size_t(index)];
     ListRemoveAt(&scene->subscenes, size_t(index));
-    Scene *loaded = AssetRecord<Scene>(slot->asset);
+    Scene *loaded = AssetGetRecord<Scene>(slot->asset);
     if (loaded && (force || !(slot->asset->flags & kAssetKeepLoaded))) scene_loader.unload(loaded);
     RefRetire(slot, [](void *retired) { delete static_cast<SubScene *>(retired); });
     return true;

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <bit>
 
-Texture *SamplerGetTexture(const Sampler &sampler) { return AssetRecord<Texture>(sampler.asset); }
+Texture *SamplerGetTexture(const Sampler &sampler) { return AssetGetRecord<Texture>(sampler.asset); }
 
 static void bind(const Sampler &sampler) {
     GfxBindTexture(gfx->state.active.now().texture_unit, sampler.target, sampler.texture_id);
