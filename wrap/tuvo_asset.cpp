@@ -3,8 +3,7 @@
 #include "objs/lib/tuvo_assetfile.h"
 
 template <class Record> static ScriptMember loaded(const char *name) {
-    return property(
-        name, +[](AssetData *data) { return AssetGetRecord<Record>(data); });
+    return property(name, AssetGetRecord<Record>);
 }
 
 static const ScriptMember kAssetData[] = {

@@ -54,8 +54,8 @@ void AppInit(const char *path) {
     if (path) program_path = utils_normalize_path(path, false);
     RandomSeed(utils_milliseconds());
     LogInit();
-    LogPrint("TUVO_VENDOR: %s\n", "wexla.example");
-    LogPrint("TUVO_RENDERER: %s\n", "TUVO");
+    LogPrint("TUVO_VENDOR: wexla.example\n");
+    LogPrint("TUVO_RENDERER: TUVO\n");
     LogPrint("TUVO_RELEASE: %.1f.%d\n\n", kRelease, kBuild);
     AppNew();
     GfxInit();
@@ -89,7 +89,7 @@ void AppExit() {
 }
 
 static bool app_open(const char *package_path, const char *password, int32_t key_size) {
-    utils_copy_text(lib->password, 62, password ? password : "");
+    utils_copy_text(lib->password, kPasswordSize - 1, password ? password : "");
     lib->password[kPasswordSize - 1] = char(key_size);
     if (LibOpen(package_path, 0) == kLibOpened) return true;
     std::error_code error;

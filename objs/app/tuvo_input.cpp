@@ -2,8 +2,8 @@
 
 #include "objs/app/tuvo_app.h"
 #include "objs/app/tuvo_profiler.h"
+#include "objs/math/tuvo_vector.h"
 
-#include <cmath>
 #include <cstring>
 
 static constexpr float kFreeTouch = -1;
@@ -28,14 +28,13 @@ static int32_t app_touch_count() {
 }
 
 // -1 when none is taken; of equally near ones the last.
-static int32_t app_nearest_touch(float x, float y) {
+static int32_t app_nearest_touch(vec2 place) {
     float best = 1e9f;
     int32_t nearest = -1;
     for (int32_t i = 0; i < int32_t(std::size(app_input.touches)); ++i) {
         const Touche &touch = app_input.touches[i];
         if (touch.app_time == kFreeTouch) continue;
-        float dx = x - touch.location.x, dy = y - touch.location.y;
-        float distance = std::sqrt(dx * dx + dy * dy);
+        float distance = VecDistance(place, touch.location);
         if (distance <= best) best = distance, nearest = i;
     }
     return nearest;
@@ -61,11 +60,12 @@ void AppTouchesBegan(float x, float y, int32_t tap_count, int32_t modifier) {
 
 void AppTouchesMoved(float x, float y, int32_t tap_count) {
     ProfilerZone zone("AppTouchesMoved");
-    int32_t slot = app_nearest_touch(x, y);
+    vec2 place = {x, y};
+    int32_t slot = app_nearest_touch(place);
     if (slot < 0) return;
     Touche &touch = app_input.touches[slot];
-    touch.delta = {x - touch.location.x, y - touch.location.y};
-    touch.location = {x, y};
+    touch.delta = place - touch.location;
+    touch.location = place;
     app_event.tap_count = tap_count;
     app_raise(kOnTouchesMoved, {kThisTouche, uint8_t(slot)});
 }
@@ -73,11 +73,12 @@ void AppTouchesMoved(float x, float y, int32_t tap_count) {
 // The delta points back to where the touch came from, and the count still holds the touch that ends.
 void AppTouchesEnded(float x, float y, int32_t tap_count) {
     ProfilerZone zone("AppTouchesEnded");
-    int32_t slot = app_nearest_touch(x, y);
+    vec2 place = {x, y};
+    int32_t slot = app_nearest_touch(place);
     if (slot < 0) return;
     Touche &touch = app_input.touches[slot];
-    touch.delta = {touch.location.x - x, touch.location.y - y};
-    touch.location = {x, y};
+    touch.delta = touch.location - place;
+    touch.location = place;
     app_event.tap_count = tap_count;
     app_event.touche_count = app_touch_count();
     touch.app_time = kFreeTouch;

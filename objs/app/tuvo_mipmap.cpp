@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstdlib>
+#include <iterator>
 
 uint16_t UtilsGetNextPowerOf2(uint16_t value, uint32_t max_texture_size) {
     return uint16_t(std::min(1u << std::bit_width(uint16_t(value - 1)), max_texture_size));
@@ -19,8 +20,8 @@ uint16_t UtilsGetNearestPowerOf2(uint16_t value, uint32_t max_texture_size) {
 uint8_t UtilsGetMipmapCount(uint16_t width, uint16_t height, uint8_t kind) {
     uint8_t count = 0;
     while (width + height != 2) {
-        width = std::max(width / 2, 1);
-        height = std::max(height / 2, 1);
+        width = uint16_t(utils_halve(width));
+        height = uint16_t(utils_halve(height));
         if (kind == kStoredTexture && std::min(width, height) <= 16) break;
         ++count;
     }
@@ -56,9 +57,12 @@ static constexpr TexelBlock kCompressed[] = {
     {GL_COMPRESSED_RGBA_ASTC_12x12_KHR, 12, 12, 16},
 };
 
-bool UtilsIsCompressed(uint32_t format) {
-    return std::ranges::any_of(kCompressed, [&](const TexelBlock &block) { return block.format == format; });
+static const TexelBlock *find_compressed(uint32_t format) {
+    const TexelBlock *block = std::ranges::find(kCompressed, format, &TexelBlock::format);
+    return block == std::end(kCompressed) ? nullptr : block;
 }
+
+bool UtilsIsCompressed(uint32_t format) { return find_compressed(format); }
 
 static constexpr struct {
     uint32_t format;
@@ -109,12 +113,10 @@ static uint32_t stored_texel_size(const MipmapSource &texture) {
     return texture.is_16_bit ? 2 : size;
 }
 
-static uint32_t halve(uint32_t side) { return side < 4 ? 1 : side / 2; }
-
 static uint64_t level_sum(const MipmapSource &texture, TexelBlock block) {
     uint64_t blocks = 0;
     for (uint32_t width = texture.width, height = texture.height;;
-         width = halve(width), height = halve(height)) {
+         width = utils_halve(width), height = utils_halve(height)) {
         blocks +=
             uint64_t((width + block.width - 1) / block.width) * ((height + block.height - 1) / block.height);
         if (width <= 1 && height <= 1) return blocks * block.size * texture.depth;
@@ -123,9 +125,7 @@ static uint64_t level_sum(const MipmapSource &texture, TexelBlock block) {
 
 uint64_t UtilsGetMipmapMemUsage(const MipmapSource &texture) {
     if (texture.kind != kStoredTexture) return level_sum(texture, {.size = texture.texel_size});
-    for (const TexelBlock &block : kCompressed) {
-        if (block.format == texture.format) return level_sum(texture, block);
-    }
+    if (const TexelBlock *block = find_compressed(texture.format)) return level_sum(texture, *block);
     if (texture.level_count > 1) return texture.file_size - kStoredHeader;
     return level_sum(texture, {.size = stored_texel_size(texture)});
 }

@@ -12,7 +12,8 @@ constexpr bool UtilsIsPowerOf2(uint16_t value) { return (value & (value - 1)) ==
 uint16_t UtilsGetNextPowerOf2(uint16_t value, uint32_t max_texture_size);
 uint16_t UtilsGetNearestPowerOf2(uint16_t value, uint32_t max_texture_size); // the upper one when halfway
 
-uint8_t UtilsGetMipmapCount(uint16_t width, uint16_t height, uint8_t kind); // levels below the base
+constexpr uint32_t utils_halve(uint32_t side) { return side > 1 ? side / 2 : 1; } // for the next level
+uint8_t UtilsGetMipmapCount(uint16_t width, uint16_t height, uint8_t kind);       // levels below the base
 
 bool UtilsIsCompressed(uint32_t format); // an internal format of GL's
 

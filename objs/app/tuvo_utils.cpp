@@ -49,11 +49,15 @@ std::string UtilsGetUID() {
 
 uint32_t UtilsNewUid() { return UtilsHash(UtilsGetUID()); }
 
+std::string_view utils_split_name_uid(const char *text, uint32_t *uid) {
+    std::string_view name = text ? text : "";
+    size_t at = name.find('@');
+    *uid = at == name.npos ? UtilsNewUid() : UtilsKeyUid(text + at + 1);
+    return name.substr(0, at);
+}
+
 void utils_parse_name_uid(Named *record, const char *text) {
-    const char *at = text ? strchr(text, '@') : nullptr;
-    record->uid = at ? UtilsKeyUid(at + 1) : UtilsNewUid();
-    utils_copy_text(record->name,
-                    at ? std::string_view(text, at - text) : std::string_view(text ? text : ""));
+    utils_copy_text(record->name, utils_split_name_uid(text, &record->uid));
 }
 
 Named utils_text_name(const Named &record) {
@@ -98,14 +102,14 @@ std::string utils_normalize_path(std::string path, bool add_slash) {
 std::string_view utils_get_filename(std::string_view path) { return path.substr(path.rfind('/') + 1); }
 std::string_view utils_get_directory(std::string_view path) { return path.substr(0, path.rfind('/') + 1); }
 
-// Where the extension begins, with its dot; the path's end when it has none.
-static size_t extension_start(std::string_view path) {
-    size_t dot = utils_get_filename(path).rfind('.');
-    return dot == path.npos ? path.size() : utils_get_directory(path).size() + dot;
+std::string_view utils_get_stem(std::string_view path) {
+    std::string_view file = utils_get_filename(path);
+    return file.substr(0, file.rfind('.'));
 }
 
 std::string utils_get_extension(std::string_view path, bool upper) {
-    std::string extension(path.substr(std::min(extension_start(path) + 1, path.size())));
+    std::string_view file = utils_get_filename(path);
+    std::string extension(file.substr(std::min(utils_get_stem(file).size() + 1, file.size())));
     if (upper) {
         for (char &c : extension) {
             if (c >= 'a' && c <= 'z') c -= 'a' - 'A';
@@ -262,12 +266,11 @@ bool UtilsFileCopy(const char *source, const char *destination) {
 int UtilsBinaryToHeader(const char *path) {
     std::string data;
     if (!UtilsReadFile(path, &data)) return -1;
-    std::string stem(path, extension_start(path)), header = stem + ".h";
+    std::string name(utils_get_stem(path)), header = std::string(utils_get_directory(path)) + name + ".h";
     std::error_code error;
     if (fs::equivalent(path, header, error)) return -2;
 
-    std::string text = "static const unsigned char " + std::string(utils_get_filename(stem)) + "[ " +
-                       std::to_string(data.size()) + " ] = {\n";
+    std::string text = "static const unsigned char " + name + "[ " + std::to_string(data.size()) + " ] = {\n";
     text.reserve(text.size() + data.size() * 5 + data.size() / 16 + 2);
     for (size_t i = 0; i < data.size(); ++i) {
         char number[8];
@@ -286,8 +289,7 @@ std::string UtilsGetUser() {
 }
 
 std::string UtilsGetHome(std::string_view program_path) {
-    std::string_view program = utils_get_filename(program_path);
-    std::string home = UtilsGetUser() + '.' + std::string(program.substr(0, program.rfind('.'))) + '/';
+    std::string home = UtilsGetUser() + '.' + std::string(utils_get_stem(program_path)) + '/';
     if (!UtilsIsDir(home.c_str())) UtilsMakeDir(home, true);
     return home;
 }

@@ -30,7 +30,8 @@ uint32_t utils_asset_uid(const char *key); // the same for assets, which copied 
 uint32_t UtilsNewUid();                    // from a fresh random UUID
 std::string UtilsGetUID();                 // its text, 24 hexadecimal digits
 
-// Splits "name@uid"; text without a uid gets a fresh one. A null text gives an empty name.
+// Splits "name@uid" and gives the name; text without a uid gets a fresh one. A null text gives an empty name.
+std::string_view utils_split_name_uid(const char *text, uint32_t *uid);
 void utils_parse_name_uid(Named *record, const char *text);
 // What such a text can say of the record: nothing of a name that has '@' in it, which has to follow.
 Named utils_text_name(const Named &record);
@@ -55,6 +56,7 @@ std::string utils_numbered_name(std::string_view text, uint32_t number, size_t l
 std::string utils_normalize_path(std::string path, bool add_slash);
 std::string utils_get_extension(std::string_view path, bool upper); // without its dot; may be empty
 std::string_view utils_get_filename(std::string_view path);
+std::string_view utils_get_stem(std::string_view path);      // the file's name without its extension
 std::string_view utils_get_directory(std::string_view path); // with its last '/'; empty when there is none
 bool utils_relative_path(std::string *out, std::string_view path, std::string_view base); // false sets errno
 

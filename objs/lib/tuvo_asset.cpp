@@ -2,8 +2,6 @@
 
 #include "objs/app/tuvo_utils.h"
 
-#include <cstring>
-
 // Every loop over the kinds runs in this order or in its reverse.
 constinit AssetKind asset_kinds[kAssetKindCount] = {
     {AssetType::kScene, "Scene"},
@@ -48,9 +46,7 @@ AssetType AssetFileType(std::string_view file) {
 
 Asset *AssetNew(const char *text, AssetType type) {
     Asset *asset = new Asset;
-    const char *at = strchr(text, '@');
-    std::string_view name = at ? std::string_view(text, size_t(at - text)) : text;
-    asset->uid = at ? UtilsKeyUid(at + 1) : UtilsNewUid();
+    std::string_view name = utils_split_name_uid(text, &asset->uid);
     asset->name_hash = UtilsHash(name);
     asset->type = type;
     utils_copy_text(asset->name, name);

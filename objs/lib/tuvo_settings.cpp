@@ -127,8 +127,7 @@ static bool extract(const std::string &path) {
 static void load_native(const std::string &path) {
     ScratchStream stream;
     LuaText text = {&stream, {}};
-    std::string_view name = utils_get_filename(path);
-    std::string function = "luaopen_" + std::string(name.substr(0, name.rfind('.')));
+    std::string function = "luaopen_" + std::string(utils_get_stem(path));
     LuaTextPrint(&text, "local open,reason=package.loadlib(%q,%q)\n", extern_file(path), function);
     LuaTextPrint(&text, "_G[%q]=open\n", function);
     LuaTextPrint(&text, "if open then open(Ctx:Get()) else print(%q..reason) end\n",

@@ -203,8 +203,7 @@ static std::string find_library_path(lua_State *L, void *library) {
 void lvm_unload_native_library(lua_State *L, void *library) {
     std::string path = find_library_path(L, library);
     if (path.empty()) return;
-    std::string_view name = utils_get_filename(path);
-    std::string function = "luaclose_" + std::string(name.substr(0, name.rfind('.')));
+    std::string function = "luaclose_" + std::string(utils_get_stem(path));
     if (void *close = dlsym(library, function.c_str())) {
         lua_pushcfunction(L, reinterpret_cast<lua_CFunction>(close));
         lua_call(L, 0, 0);

@@ -61,9 +61,9 @@ const char *KtxRead(std::span<const uint8_t> file, KtxFile *ktx) {
             return "its KTX file lacks a part of the image";
         }
         ktx->levels.push_back(level);
-        width = std::max(width / 2, 1u);
-        height = std::max(height / 2, 1u);
-        if (header.depth) depth = std::max(depth / 2, 1u);
+        width = utils_halve(width);
+        height = utils_halve(height);
+        if (header.depth) depth = utils_halve(depth);
     }
     return nullptr;
 }
