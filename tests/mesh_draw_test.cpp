@@ -1,12 +1,12 @@
 // Meshes in a real window: a mesh covers pixels, and how many tells which of its levels was drawn.
+#include "tests/gfx.h"
 #include "tests/mesh_fixture.h"
-#include "tests/texture.h"
 
 #include "objs/mesh/tuvo_surface.h"
 
 using testing::HasSubstr;
 
-struct MeshDrawTest : TextureWindow, MeshTest {
+struct MeshDrawTest : GfxWindow, MeshTest {
     MeshDrawTest() {
         GfxUseProgram(MakeProgram());
         GfxClearColor({0, 0, 0, 1});
