@@ -22,10 +22,6 @@ struct CodeTest : LibTest {
     }
     Variable *find(const char *name) { return ListFind(script->variables, name); }
 
-    static void check(std::initializer_list<std::pair<const char *, const char *>> cases) {
-        for (auto [code, result] : cases) EXPECT_EQ(RunScript(lvm->state, code), result) << code;
-    }
-
     Script *script;
 };
 
@@ -101,13 +97,13 @@ TEST_F(CodeTest, AScriptMayFailOrCleanUpWhileItIsBuilt) {
         run("nameless=Script.New(nil) nameless.source:SetData('a=1 missing()',0) result=nameless:Build()"),
         "true");
     EXPECT_THAT(log(), HasSubstr("[string \"main\"]:1 attempt to call global 'missing'"));
-    check({{"Script.GetVariable(nameless,'a')._int", "1"}, {"nameless.asset", "nil"}});
+    ExpectScripts({{"Script.GetVariable(nameless,'a')._int", "1"}, {"nameless.asset", "nil"}});
     EXPECT_TRUE(build("for i=1,300 do getfenv()['v'..i]=i end"));
     EXPECT_EQ(script->variables.count, 255);
 }
 
 TEST_F(CodeTest, WhatScriptsSee) {
-    check({
+    ExpectScripts({
         {"scr.source.name..' '..scr.binary.name", "mover.lua mover.lua.luac"},
         {"scr.event_mask=1 scr.event_mask=256 scr.event_mask=-1 return userdata_type(scr.event_mask)",
          "int64_t *|long long *"},
@@ -142,15 +138,15 @@ TEST_F(CodeTest, WhatScriptsSee) {
     EXPECT_EQ(script->event_mask, 256u);
     ++script->asset->links;
     ScriptFree(script);
-    check({{"scr.revision", "3"}});
+    ExpectScripts({{"scr.revision", "3"}});
     --script->asset->links;
     ScriptFree(script);
-    check({{"userdata_type(scr)", "nil"}});
+    ExpectScripts({{"userdata_type(scr)", "nil"}});
 }
 
 TEST_F(CodeTest, VariablesInScripts) {
     run("function new(letter) return Script.AddVariable(scr,'v',string.byte(letter)) end");
-    check({
+    ExpectScripts({
         {"f=new('f') f._int=5 return f._int", "0"},
         {"f._float=2 return f._float", "2"},
         {"f._bool", "false"},

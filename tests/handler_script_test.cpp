@@ -17,10 +17,6 @@ struct HandlerScriptTest : LibTest {
     }
     ~HandlerScriptTest() override { HandlerClear(&handler); }
 
-    static void check(std::initializer_list<std::pair<const char *, const char *>> cases) {
-        for (auto [code, result] : cases) EXPECT_EQ(RunScript(lvm->state, code), result) << code;
-    }
-
     Handler handler;
 };
 
@@ -29,7 +25,7 @@ TEST_F(HandlerScriptTest, HoldsThreadsInOrder) {
         "function order() local s='' for i=0,hdl.lvmthread_count-1 do\n"
         "for name,thread in pairs{a=a,b=b,c=c,d=d} do\n"
         "if userdata_equals(hdl:GetThreadAt(i),thread) then s=s..name end end end return s end");
-    check({
+    ExpectScripts({
         {"hdl:SetThreadIndex(a,2) and order()", "bcad"},
         {"hdl:SetThreadIndex(d,0) and order()", "dbca"},
         {"hdl:SetThreadIndex(d,0)", "false"},
@@ -64,7 +60,7 @@ TEST_F(HandlerScriptTest, HoldsThreadsInOrder) {
 
 TEST_F(HandlerScriptTest, RaisesEvents) {
     run("thr=hdl:AddThread(nil) thr:SetScript(Lib:GetScript(7)) Event=Handler.EventType");
-    check({
+    ExpectScripts({
         {"Event.kOnKeyboard..Event.kOnIgnoreNotResponding", "3536"},
         {"Event.kOnStart=1 return", "1: This variable is immutable"},
         {"hdl:CanDispatchEvent(Event.kOnUpdate)", "true"},
@@ -87,9 +83,10 @@ TEST_F(HandlerScriptTest, RaisesEvents) {
 
 TEST_F(HandlerScriptTest, ThreadsHaveVariables) {
     run("thr=hdl:AddThread(nil)");
-    check({{"thr.asset", "nil"}, {"thr:GetVariableInt('n')", "0"}, {"thr:GetVariableVec3('at').x", "0"}});
+    ExpectScripts(
+        {{"thr.asset", "nil"}, {"thr:GetVariableInt('n')", "0"}, {"thr:GetVariableVec3('at').x", "0"}});
     run("thr:SetScript(Lib:GetScript(7))");
-    check({
+    ExpectScripts({
         {"thr.variable_count..thr.asset.name", "6mover"},
         {"thr:GetVariableInt('speed')", "0"},
         {"thr:SetVariableInt('speed',3)", "false"},
@@ -120,5 +117,5 @@ TEST_F(HandlerScriptTest, SavedValuesFindTheVariablesOfAScriptThatIsBuiltAnew) {
     HandlerRemoveThread(&handler, nullptr);
     LibOpen(".", 0);
     run(std::string(StreamView(stream)));
-    check({{"hdl:GetThreadAt(0):GetVariableFloat('speed')", "2.5"}});
+    ExpectScripts({{"hdl:GetThreadAt(0):GetVariableFloat('speed')", "2.5"}});
 }
