@@ -1,5 +1,4 @@
 // Scripts and utilities as assets of a project.
-#include "objs/lvm/tuvo_handler.h"
 #include "objs/lvm/tuvo_script.h"
 #include "objs/lvm/tuvo_utility.h"
 #include "tests/lib_fixture.h"
@@ -62,27 +61,6 @@ TEST_F(CodeTest, ARebuildKeepsWhatToolsHaveSet) {
     EXPECT_EQ(script->revision, 2u);
     EXPECT_EQ(StreamView(script->binary), binary);
     EXPECT_EQ(script->variables.count, 2);
-}
-
-TEST_F(CodeTest, SavedValuesFindTheVariablesOfAScriptThatIsBuiltAtEachLoading) {
-    write("built@9.scr", "scr=Script.New('built') scr.source:SetData('speed=1.5',0) scr:Build()");
-    EXPECT_EQ(LibOpen(".", 0), kLibOpened);
-    Handler handler;
-    HandlerAddThread(&handler, "thread");
-    LvmThreadSetScript(handler.lvmthreads[0], LibGetScript("built"));
-    handler.lvmthreads[0]->variables[0]->_float = 2.5;
-    Stream saved;
-    LuaText text{&saved};
-    HandlerWriteLua(handler, &text);
-    HandlerClear(&handler);
-    LibClean();
-
-    ScriptPush(lvm->state, &handler);
-    lua_setglobal(lvm->state, "hdl");
-    EXPECT_EQ(LvmRun(nullptr, StreamView(saved), "saved"), kLvmCompleted);
-    EXPECT_EQ(handler.lvmthreads[0]->variables[0]->_float, 2.5);
-    HandlerClear(&handler);
-    StreamFree(&saved);
 }
 
 TEST_F(CodeTest, AScriptMayFailOrCleanUpWhileItIsBuilt) {

@@ -3,6 +3,7 @@
 #include "objs/lvm/tuvo_script.h"
 #include "tests/lib_fixture.h"
 #include "tests/script.h"
+#include "tests/written.h"
 
 struct HandlerScriptTest : LibTest {
     HandlerScriptTest() {
@@ -111,11 +112,11 @@ TEST_F(HandlerScriptTest, ThreadsHaveVariables) {
 
 TEST_F(HandlerScriptTest, SavedValuesFindTheVariablesOfAScriptThatIsBuiltAnew) {
     run("thr=hdl:AddThread('') thr:SetScript(Lib:GetScript(7)) thr:SetVariableFloat('speed',2.5)");
-    ScratchStream stream;
-    LuaText text = {&stream, {}};
-    HandlerWriteLua(handler, &text);
-    HandlerRemoveThread(&handler, nullptr);
-    LibOpen(".", 0);
-    run(std::string(StreamView(stream)));
-    ExpectScripts({{"hdl:GetThreadAt(0):GetVariableFloat('speed')", "2.5"}});
+    const std::string saved = WrittenText(HandlerWriteLua, handler);
+    for (auto forget : {LibClean, +[] { LibOpen(".", 0); }}) {
+        HandlerRemoveThread(&handler, nullptr);
+        forget();
+        EXPECT_EQ(LvmRun(nullptr, saved, "saved"), kLvmCompleted);
+        ExpectScripts({{"hdl:GetThreadAt(0):GetVariableFloat('speed')", "2.5"}});
+    }
 }
