@@ -28,6 +28,15 @@ struct GfxWindow {
 
 struct GfxTest : testing::Test, GfxWindow {};
 
+// Starts the layer on an older context. It takes a process of its own, since the driver reads the version
+// that it pretends once.
+inline void StartOldGfx(const char *version, int api = GLFW_OPENGL_API) {
+    setenv("MESA_GL_VERSION_OVERRIDE", version, 1);
+    setenv("MESA_GLES_VERSION_OVERRIDE", version, 1);
+    OpenWindow(api, version[0] - '0', version[2] - '0');
+    GfxInit();
+}
+
 inline uint32_t LinkProgram(const char *vertex, const char *fragment) {
     uint32_t program = glCreateProgram();
     for (auto [kind, source] : {std::pair(GL_VERTEX_SHADER, vertex), {GL_FRAGMENT_SHADER, fragment}}) {
