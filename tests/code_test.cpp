@@ -8,10 +8,9 @@ using testing::HasSubstr;
 
 struct CodeTest : LibTest {
     CodeTest() {
-        write(".conf", "x=1");
         write("mover@7.scr", "Script.New('mover')");
         write("tool@8.utl", "Utility.New('tool')");
-        EXPECT_EQ(LibOpen(".", 0), kLibOpened);
+        open_project();
         script = LibGetScript("mover");
         run("scr=Lib:GetScript(7) utl=Lib:GetUtility(8)");
     }

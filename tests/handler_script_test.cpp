@@ -7,12 +7,11 @@
 
 struct HandlerScriptTest : LibTest {
     HandlerScriptTest() {
-        write(".conf", "x=1");
         write("mover@7.scr", "local scr=Script.New('mover') scr.source:SetData('speed,flag,label,tint,at,n="
                              "1.5,true,\"x\",Vec4:Set(1,0,0,1),Vec3:Set(1,2,3),4 "
                              "function OnUpdate() heard=(heard or 0)+1 rawset(_G,\"heard\",heard) end',0) "
                              "scr:Build()");
-        LibOpen(".", 0);
+        open_project();
         ScriptPush(lvm->state, &handler);
         lua_setglobal(lvm->state, "hdl");
     }

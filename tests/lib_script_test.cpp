@@ -2,9 +2,8 @@
 #include "tests/script.h"
 
 TEST_F(LibTest, WhatScriptsSee) {
-    write(".conf", "x=1");
     write("crate@4000000000.tex", "Crate.New('crate')");
-    ASSERT_EQ(LibOpen(".", 0), kLibOpened);
+    open_project();
     run("kind=Asset.AssetType asset=Lib:GetAsset('crate',kind.kTexture) data=asset.data");
     ExpectScripts({
         {"kind.kScene", "1852011310"},

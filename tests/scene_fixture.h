@@ -36,8 +36,7 @@ struct SceneListener {
 
 struct SceneTest : LibTest, SceneListener {
     SceneTest() {
-        write(".conf", "x=1");
-        LibOpen(".", 0);
+        open_project();
         run("Lib:AddAsset('level@7',Asset.AssetType.kScene) scn=Scene.New('level') function raises(f) return "
             "select(2,pcall(f)) end");
         scene = LibGetScene("level");

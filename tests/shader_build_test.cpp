@@ -220,8 +220,7 @@ TEST_F(OldShaderDeathTest, ErrorsBehindAnIncludeNameTheirLine) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     write("noise@7.sha",
           "Stream.SetData(Shader.New('noise',1).fragment_code,'float noise() { return .5; }',0)");
-    write(".conf", "x=1");
-    LibOpen(".", 0);
+    open_project();
     auto use = [] {
         StartOldGfx("2.1");
         run("sha=Shader.New('water',1) Stream.SetData(sha.vertex_shader,'void main() {}',0)"

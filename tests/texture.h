@@ -9,8 +9,7 @@
 struct TextureTest : GfxWindow, LibTest {
     TextureTest() {
         asset_kinds[AssetKindIndex(kCrate)] = kind; // textures are textures here
-        write(".conf", "x=1");
-        EXPECT_EQ(LibOpen(".", 0), kLibOpened);
+        open_project();
         run("function new(name,kind,width,height,byte,options,pixels) "
             "if name then Lib:AddAsset(name,Asset.AssetType.kTexture) end "
             "local tex=Texture.New(name,kind) local txm=tex.texmap "
