@@ -11,6 +11,7 @@
 #include "objs/scene/tuvo_renderlayer.h"
 #include "objs/scene/tuvo_scene.h"
 #include "tests/window.h"
+#include "tests/written.h"
 #include "wrap/tuvo_modules.h"
 
 #include <vector>
@@ -198,9 +199,7 @@ static void Load(benchmark::State &state) {
         Object *object = picture.scene->objects[size_t(i) + 1];
         if (i % children) ObjectAttach(object, picture.scene->objects[size_t(i / children * children) + 1]);
     }
-    Stream stream;
-    LuaText text = {&stream, {}};
-    SceneWriteLua(picture.scene, &text);
+    const std::string text = WrittenText(SceneWriteLua, picture.scene);
     picture.scene->asset = nullptr;
     SceneFree(picture.scene);
 
@@ -209,17 +208,16 @@ static void Load(benchmark::State &state) {
         state,
         [&] {
             scene_additive_target = loaded;
-            LvmRun(nullptr, StreamView(stream), "scene");
+            LvmRun(nullptr, text, "scene");
         },
-        [&] { run_against_a_stand_in(lvm->state, StreamView(stream)); },
+        [&] { run_against_a_stand_in(lvm->state, text); },
         [] {
             if (loaded->objects.count != kObjects + 1) abort();
             SceneFree(loaded);
             loaded = SceneNew(nullptr);
             lua_gc(lvm->state, LUA_GCCOLLECT, 0);
         });
-    state.counters["bytes"] = stream.size;
-    StreamFree(&stream);
+    state.counters["bytes"] = double(text.size());
     SceneFree(loaded);
 }
 BENCHMARK(Load)->Arg(0)->Arg(10)->UseManualTime();

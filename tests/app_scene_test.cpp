@@ -52,7 +52,7 @@ struct AppSceneTest : TestFolder, AppTest {
 };
 
 TEST_F(AppSceneTest, ScriptsKeepTheList) {
-    const std::pair<const char *, const char *> cases[] = {
+    ExpectScripts({
         {"App:LoadScene('a',false)", "true"},
         {"App:LoadScene('a',false)", "false"},
         {"App:LoadScene('a',true)", "false"},
@@ -71,8 +71,7 @@ TEST_F(AppSceneTest, ScriptsKeepTheList) {
         {"scene=App:GetScene('b') return App:UnloadScene('b')", "true"},
         {"App:UnloadScene('b')", "false"},
         {"userdata_type(scene)", "nil"},
-    };
-    for (auto [code, result] : cases) EXPECT_EQ(run(code), result) << code;
+    });
     EXPECT_EQ(take_heard(), "+a +b +c -b ");
     EXPECT_EQ(list(), "ac");
 }
@@ -220,11 +219,10 @@ TEST_F(AppSceneTest, ScriptsClearTheQueue) {
     EXPECT_EQ(list(), "");
     EXPECT_FALSE(entry("a")->flags & kAssetLoading);
 
-    const std::pair<const char *, const char *> cases[] = {
+    ExpectScripts({
         {"App:LoadScene('c',true) App:ClearUnloadAsync(1953718574) return App:LoadScene('c',true)", "true"},
         {"select('#',App:UnloadAssetAsync(nil))", "0"},
-    };
-    for (auto [code, result] : cases) EXPECT_EQ(run(code), result) << code;
+    });
     EXPECT_EQ(app->queue.count, 1u);
 }
 

@@ -1,18 +1,10 @@
 #include "objs/app/tuvo_profiler.h"
 #include "tests/app_fixture.h"
 
-struct ScriptCase {
-    const char *code, *result;
-};
-
-struct AppScriptTest : AppTest {
-    static void expect(std::span<const ScriptCase> cases) {
-        for (auto [code, result] : cases) EXPECT_EQ(run(code), result) << code;
-    }
-};
+struct AppScriptTest : AppTest {};
 
 TEST_F(AppScriptTest, TheSoundSettings) {
-    const ScriptCase cases[] = {
+    ExpectScripts({
         {"App.listener.gain=0.5 return App.listener.gain", "0.5"},
         {"local v=App.listener.velocity v.y=3 return App.listener.velocity.y", "3"},
         {"App.listener.velocity=Vec3:Set(1,2,3) return Vec3:Length(App.listener.velocity)>3", "true"},
@@ -31,8 +23,7 @@ TEST_F(AppScriptTest, TheSoundSettings) {
         {"Sfx:GetEffectSlotGain(4)", "-1"},
         {"Sfx:SetAudioEffect(4,nil)", "false"},
         {"Sfx:GetAudioEffect(0)", "nil"},
-    };
-    expect(cases);
+    });
 }
 
 TEST_F(AppScriptTest, AnEffectSitsInOneSlotAndStaysLoaded) {
@@ -50,7 +41,7 @@ TEST_F(AppScriptTest, AnEffectSitsInOneSlotAndStaysLoaded) {
 }
 
 TEST_F(AppScriptTest, TheUtilities) {
-    const ScriptCase cases[] = {
+    ExpectScripts({
         {"Utils:IsPowerOf2(65536)", "true"},
         {"Utils:GetNextPowerOf2(100)+Utils:GetNearestPowerOf2(70)", "192"},
         {"Utils:GetNextPowerOf2(0)==Gfx.config.max_texture_size", "true"},
@@ -72,8 +63,7 @@ TEST_F(AppScriptTest, TheUtilities) {
         {"Utils:GetExtern()", "extern/"},
         {"1+Utils:Hash()", "[string \"test\"]:1: 1: Error in _Utils::Hash expected 2..2 args, got 1"},
         {"1+Pro:Start('zones')", "1: Error in _Pro::Start (arg 2), expected 'ProfilerMode' got 'string'"},
-    };
-    expect(cases);
+    });
     run("Pro:Start(2)");
     EXPECT_TRUE(pro);
     run("Pro:Stop()");
@@ -81,21 +71,20 @@ TEST_F(AppScriptTest, TheUtilities) {
 }
 
 TEST_F(AppScriptTest, TheContextHoldsWhatThereIs) {
-    const ScriptCase cases[] = {
+    ExpectScripts({
         {"context=Ctx:Get() return userdata_equals(context.App,App) and userdata_equals(context.Lib,Lib)",
          "true"},
         {"userdata_equals(context.Gfx,Gfx) and userdata_equals(context.Sfx,Sfx)", "true"},
         {"context.Dbg", "nil"},
         {"context.App=nil return", "1: This variable is immutable"},
-    };
-    expect(cases);
+    });
     SfxExit();
     EXPECT_EQ(run("context.Sfx"), "nil");
     SfxInit();
 }
 
 TEST_F(AppScriptTest, Sockets) {
-    const ScriptCase cases[] = {
+    ExpectScripts({
         {"Socket.SocketOption.kReuseAddress", "4"},
         {"Socket:Create()",
          "[string \"test\"]:1: Write Socket:Create(true) for TCP or Socket:Create(false) for UDP."},
@@ -112,6 +101,5 @@ TEST_F(AppScriptTest, Sockets) {
         {"1+client:Connect(1)", "[string \"test\"]:1: 1: Error in Socket::Connect expected 3..3 args, got 2"},
         {"tostring(client:Close())..tostring(client:Close())..client.sck_id", "truefalse-1"},
         {"server:Destroy() return server.sck_id", "-1"},
-    };
-    expect(cases);
+    });
 }

@@ -1,4 +1,5 @@
 #include "tests/app_fixture.h"
+#include "tests/written.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -161,15 +162,6 @@ TEST_F(AppTest, GamepadsReportWhileTheyAreThere) {
     EXPECT_FALSE(AppIsGamepad(4));
 }
 
-static std::string settings_text() {
-    Stream out;
-    LuaText text{&out};
-    AppWriteLua(&text);
-    std::string settings(StreamView(out));
-    StreamFree(&out);
-    return settings;
-}
-
 TEST_F(AppTest, SettingsComeBackFromTheirText) {
     app->orientation = -90;
     app->startup_scene = 4000000000u;
@@ -180,12 +172,12 @@ TEST_F(AppTest, SettingsComeBackFromTheirText) {
     SfxSetAudioEffectGain(1, 0.5f);
     SfxSetAudioEffectGain(2, 0.25f);
     sfx->effectslot_mask = 13;
-    std::string settings = settings_text();
+    std::string settings = WrittenText(AppWriteLua);
     AppExit();
     AppInit("bin\\Wexla");
-    EXPECT_NE(settings_text(), settings);
+    EXPECT_NE(WrittenText(AppWriteLua), settings);
     EXPECT_EQ(LvmRun(nullptr, settings, "settings"), kLvmCompleted);
-    EXPECT_EQ(settings_text(), settings);
+    EXPECT_EQ(WrittenText(AppWriteLua), settings);
     EXPECT_EQ(sfx->soundconfig, app->soundconfig);
     EXPECT_STREQ(AppGetPath(), "bin/Wexla");
 }

@@ -89,7 +89,7 @@ struct BindTest : testing::Test, ScriptState {
 };
 
 TEST_F(BindTest, MembersAndMethods) {
-    const std::pair<const char *, const char *> cases[] = {
+    expect({
         {"Light.power", "5"},
         {"Light.power = 0.5 return Light.power", "0.5"},
         {"Light.pass = 257.9 return Light.pass", "1"},
@@ -119,12 +119,11 @@ TEST_F(BindTest, MembersAndMethods) {
         {"Main.x = 5 return Main.x", "5"},
         {"Other.Join(Light, nil)", "false"},
         {"getmetatable(Light)['.get'].power(Light)", "8"},
-    };
-    for (auto [code, result] : cases) EXPECT_EQ(run(code), result) << code;
+    });
 }
 
 TEST_F(BindTest, ErrorsNameWhatIsWrong) {
-    const std::pair<const char *, const char *> cases[] = {
+    expect({
         {"Lamps:Take(1)", "[string \"test\"]:1: 1: Error in _Lamps::Take expected 3..3 args, got 2"},
         {"Lamps:Take('a', -1)", "1: Error in _Lamps::Take (arg 2), expected 'float const' got 'string'"},
         {"Lamps:Take(1, -1)", "[string \"test\"]:1: number must not be negative"},
@@ -153,8 +152,7 @@ TEST_F(BindTest, ErrorsNameWhatIsWrong) {
          "1: Error in Lamp::power (arg 1), expected 'Lamp *' got 'userdata (unknown type)'"},
         {"Lamps:Fail()", "[string \"test\"]:1: too many lamps"},
         {"Main.vec3()", "[string \"test\"]:1: attempt to call field 'vec3' (a table value)"},
-    };
-    for (auto [code, result] : cases) EXPECT_EQ(run(code), result) << code;
+    });
 }
 
 TEST_F(BindTest, FreedRecordsReadAsNilAndStayValues) {

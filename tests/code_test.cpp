@@ -1,5 +1,4 @@
 // Scripts and utilities as assets of a project.
-#include "objs/lvm/tuvo_handler.h"
 #include "objs/lvm/tuvo_script.h"
 #include "objs/lvm/tuvo_utility.h"
 #include "tests/lib_fixture.h"
@@ -9,10 +8,9 @@ using testing::HasSubstr;
 
 struct CodeTest : LibTest {
     CodeTest() {
-        write(".conf", "x=1");
         write("mover@7.scr", "Script.New('mover')");
         write("tool@8.utl", "Utility.New('tool')");
-        EXPECT_EQ(LibOpen(".", 0), kLibOpened);
+        open_project();
         script = LibGetScript("mover");
         run("scr=Lib:GetScript(7) utl=Lib:GetUtility(8)");
     }
@@ -21,10 +19,6 @@ struct CodeTest : LibTest {
         return ScriptBuild(script);
     }
     Variable *find(const char *name) { return ListFind(script->variables, name); }
-
-    static void check(std::initializer_list<std::pair<const char *, const char *>> cases) {
-        for (auto [code, result] : cases) EXPECT_EQ(RunScript(lvm->state, code), result) << code;
-    }
 
     Script *script;
 };
@@ -68,27 +62,6 @@ TEST_F(CodeTest, ARebuildKeepsWhatToolsHaveSet) {
     EXPECT_EQ(script->variables.count, 2);
 }
 
-TEST_F(CodeTest, SavedValuesFindTheVariablesOfAScriptThatIsBuiltAtEachLoading) {
-    write("built@9.scr", "scr=Script.New('built') scr.source:SetData('speed=1.5',0) scr:Build()");
-    EXPECT_EQ(LibOpen(".", 0), kLibOpened);
-    Handler handler;
-    HandlerAddThread(&handler, "thread");
-    LvmThreadSetScript(handler.lvmthreads[0], LibGetScript("built"));
-    handler.lvmthreads[0]->variables[0]->_float = 2.5;
-    Stream saved;
-    LuaText text{&saved};
-    HandlerWriteLua(handler, &text);
-    HandlerClear(&handler);
-    LibClean();
-
-    ScriptPush(lvm->state, &handler);
-    lua_setglobal(lvm->state, "hdl");
-    EXPECT_EQ(LvmRun(nullptr, StreamView(saved), "saved"), kLvmCompleted);
-    EXPECT_EQ(handler.lvmthreads[0]->variables[0]->_float, 2.5);
-    HandlerClear(&handler);
-    StreamFree(&saved);
-}
-
 TEST_F(CodeTest, AScriptMayFailOrCleanUpWhileItIsBuilt) {
     EXPECT_TRUE(build("before=1\nmissing()\nafter=2"));
     EXPECT_THAT(log(), HasSubstr("[string \"mover.scr\"]:2 attempt to call global 'missing'"));
@@ -101,13 +74,13 @@ TEST_F(CodeTest, AScriptMayFailOrCleanUpWhileItIsBuilt) {
         run("nameless=Script.New(nil) nameless.source:SetData('a=1 missing()',0) result=nameless:Build()"),
         "true");
     EXPECT_THAT(log(), HasSubstr("[string \"main\"]:1 attempt to call global 'missing'"));
-    check({{"Script.GetVariable(nameless,'a')._int", "1"}, {"nameless.asset", "nil"}});
+    ExpectScripts({{"Script.GetVariable(nameless,'a')._int", "1"}, {"nameless.asset", "nil"}});
     EXPECT_TRUE(build("for i=1,300 do getfenv()['v'..i]=i end"));
     EXPECT_EQ(script->variables.count, 255);
 }
 
 TEST_F(CodeTest, WhatScriptsSee) {
-    check({
+    ExpectScripts({
         {"scr.source.name..' '..scr.binary.name", "mover.lua mover.lua.luac"},
         {"scr.event_mask=1 scr.event_mask=256 scr.event_mask=-1 return userdata_type(scr.event_mask)",
          "int64_t *|long long *"},
@@ -142,15 +115,15 @@ TEST_F(CodeTest, WhatScriptsSee) {
     EXPECT_EQ(script->event_mask, 256u);
     ++script->asset->links;
     ScriptFree(script);
-    check({{"scr.revision", "3"}});
+    ExpectScripts({{"scr.revision", "3"}});
     --script->asset->links;
     ScriptFree(script);
-    check({{"userdata_type(scr)", "nil"}});
+    ExpectScripts({{"userdata_type(scr)", "nil"}});
 }
 
 TEST_F(CodeTest, VariablesInScripts) {
     run("function new(letter) return Script.AddVariable(scr,'v',string.byte(letter)) end");
-    check({
+    ExpectScripts({
         {"f=new('f') f._int=5 return f._int", "0"},
         {"f._float=2 return f._float", "2"},
         {"f._bool", "false"},

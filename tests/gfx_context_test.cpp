@@ -19,7 +19,6 @@ TEST(GfxDeathTest, TellsWhenThereIsNoOpenGl) {
     EXPECT_EXIT(GfxInit(), testing::ExitedWithCode(1), "OpenGL can't be used: .*driver");
 }
 
-// Each in a process of its own, since the driver reads the version that it pretends once.
 TEST(GfxDeathTest, OlderContextsAreClassifiedAndUsable) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     struct {
@@ -35,9 +34,7 @@ TEST(GfxDeathTest, OlderContextsAreClassifiedAndUsable) {
     };
     for (auto [version, api, profile, report] : cases) {
         auto use = [&] {
-            setenv("MESA_GL_VERSION_OVERRIDE", version, 1);
-            OpenWindow(api, version[0] - '0', version[2] - '0');
-            GfxInit();
+            StartOldGfx(version, api);
             bool is_right = gfx->profile == profile;
             app_run.state = kPlay;
             GfxFrameBegin();

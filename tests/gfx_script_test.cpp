@@ -3,15 +3,12 @@
 #include "tests/script.h"
 
 struct GfxScriptTest : GfxTest {
-    void expect(std::initializer_list<std::pair<const char *, const char *>> cases) {
-        for (auto [code, result] : cases) EXPECT_EQ(script.run(code), result) << code;
-    }
     ScriptState script;
 };
 
 TEST_F(GfxScriptTest, SettersTellWhetherGlWasCalled) {
     script.run("E, F, C = Graphics.EnableCap, Graphics.BlendingFactor, Graphics.CullFaceMode return");
-    expect({
+    script.expect({
         {"Gfx:Enable(E.kBlend)", "true"},
         {"Gfx:Enable(2.9)", "false"},
         {"Gfx:Enable(3)", "false"},
@@ -60,7 +57,7 @@ TEST_F(GfxScriptTest, TexturesAreFoundOnTheirUnit) {
     lua_pushnumber(script.L, textures[2]);
     lua_setglobal(script.L, "c");
     script.run("T = Graphics.TextureTarget return");
-    expect({
+    script.expect({
         {"Gfx:BindTexture(0, T.kTexture2D, a) and Gfx:IsActiveTexture(0)", "true"},
         {"Gfx:BindTexture(1, T.kTexture2DArrayEXT, b) and not Gfx:IsActiveTexture(1)", "true"},
         {"Gfx:BindTexture(0, T.kTexture2D, a)", "false"},
@@ -73,11 +70,11 @@ TEST_F(GfxScriptTest, TexturesAreFoundOnTheirUnit) {
     EXPECT_EQ(gfx_read(GL_ACTIVE_TEXTURE), GL_TEXTURE0);
     EXPECT_EQ(uint32_t(gfx_read(GL_TEXTURE_BINDING_2D)), textures[0]);
     GfxDeleteTexture(textures[0]);
-    expect({{"Gfx:IsActiveTexture(0)", "false"}});
+    script.expect({{"Gfx:IsActiveTexture(0)", "false"}});
 }
 
 TEST_F(GfxScriptTest, MatricesAndQueries) {
-    expect({
+    script.expect({
         {"Gfx:Translate(1, 2, 3) return Gfx:GetModelViewMatrix().r3.y", "2"},
         {"Gfx:Scale(2, 2, 2) Gfx:Translate(1, 0, 0) return Gfx:GetModelViewMatrix().r3.x", "3"},
         {"Gfx:GetNormalMatrix().r0.x", "0.5"},
@@ -100,7 +97,7 @@ TEST_F(GfxScriptTest, MatricesAndQueries) {
 }
 
 TEST_F(GfxScriptTest, WrongArgumentsAreNamed) {
-    expect({
+    script.expect({
         {"Gfx:StencilMask(-1)", "[string \"test\"]:1: number must not be negative"},
         {"Gfx:BlendFunc('x', 1)",
          "1: Error in _Gfx::BlendFunc (arg 2), expected 'BlendingFactor' got 'string'"},
@@ -119,19 +116,20 @@ TEST_F(GfxScriptTest, WrongArgumentsAreNamed) {
 
 TEST_F(GfxScriptTest, ReadsWhatItCleared) {
     app_run.state = kPlay;
-    expect({
+    script.expect({
         {"Gfx:ClearColor(Vec4:Set(1, 0, 0, 1)) Gfx:Clear(1) return Gfx:ReadPixels(5, 5).x", "255"},
         {"Gfx:ClearColor(Vec4:Set(0, 1, 0, 0)) Gfx:Clear(Graphics.ClearBuffer.fColorBufferBit) return Gfx:ReadPixels(5, 5).y",
          "255"},
     });
     app_run.state = kStop; // a transparent colour clears only while the project plays
-    expect({{"Gfx:ClearColor(Vec4:Set(1, 0, 0, 0)) Gfx:Clear(1) return Gfx:ReadPixels(5, 5).y", "255"}});
+    script.expect(
+        {{"Gfx:ClearColor(Vec4:Set(1, 0, 0, 0)) Gfx:Clear(1) return Gfx:ReadPixels(5, 5).y", "255"}});
 }
 
 TEST_F(GfxScriptTest, ValuesOutliveTheState) {
     script.run("config, backbuffer = Gfx.config, Gfx.config.backbuffer return");
     GfxExit();
-    expect({
+    script.expect({
         {"userdata_type(Gfx) .. userdata_type(config) .. userdata_type(backbuffer)", "nilnilnil"},
         {"TUVO.Gfx", "nil"},
         {"backbuffer.width", "nil"},

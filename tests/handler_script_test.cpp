@@ -3,23 +3,19 @@
 #include "objs/lvm/tuvo_script.h"
 #include "tests/lib_fixture.h"
 #include "tests/script.h"
+#include "tests/written.h"
 
 struct HandlerScriptTest : LibTest {
     HandlerScriptTest() {
-        write(".conf", "x=1");
         write("mover@7.scr", "local scr=Script.New('mover') scr.source:SetData('speed,flag,label,tint,at,n="
                              "1.5,true,\"x\",Vec4:Set(1,0,0,1),Vec3:Set(1,2,3),4 "
                              "function OnUpdate() heard=(heard or 0)+1 rawset(_G,\"heard\",heard) end',0) "
                              "scr:Build()");
-        LibOpen(".", 0);
+        open_project();
         ScriptPush(lvm->state, &handler);
         lua_setglobal(lvm->state, "hdl");
     }
     ~HandlerScriptTest() override { HandlerClear(&handler); }
-
-    static void check(std::initializer_list<std::pair<const char *, const char *>> cases) {
-        for (auto [code, result] : cases) EXPECT_EQ(RunScript(lvm->state, code), result) << code;
-    }
 
     Handler handler;
 };
@@ -29,7 +25,7 @@ TEST_F(HandlerScriptTest, HoldsThreadsInOrder) {
         "function order() local s='' for i=0,hdl.lvmthread_count-1 do\n"
         "for name,thread in pairs{a=a,b=b,c=c,d=d} do\n"
         "if userdata_equals(hdl:GetThreadAt(i),thread) then s=s..name end end end return s end");
-    check({
+    ExpectScripts({
         {"hdl:SetThreadIndex(a,2) and order()", "bcad"},
         {"hdl:SetThreadIndex(d,0) and order()", "dbca"},
         {"hdl:SetThreadIndex(d,0)", "false"},
@@ -64,7 +60,7 @@ TEST_F(HandlerScriptTest, HoldsThreadsInOrder) {
 
 TEST_F(HandlerScriptTest, RaisesEvents) {
     run("thr=hdl:AddThread(nil) thr:SetScript(Lib:GetScript(7)) Event=Handler.EventType");
-    check({
+    ExpectScripts({
         {"Event.kOnKeyboard..Event.kOnIgnoreNotResponding", "3536"},
         {"Event.kOnStart=1 return", "1: This variable is immutable"},
         {"hdl:CanDispatchEvent(Event.kOnUpdate)", "true"},
@@ -87,9 +83,10 @@ TEST_F(HandlerScriptTest, RaisesEvents) {
 
 TEST_F(HandlerScriptTest, ThreadsHaveVariables) {
     run("thr=hdl:AddThread(nil)");
-    check({{"thr.asset", "nil"}, {"thr:GetVariableInt('n')", "0"}, {"thr:GetVariableVec3('at').x", "0"}});
+    ExpectScripts(
+        {{"thr.asset", "nil"}, {"thr:GetVariableInt('n')", "0"}, {"thr:GetVariableVec3('at').x", "0"}});
     run("thr:SetScript(Lib:GetScript(7))");
-    check({
+    ExpectScripts({
         {"thr.variable_count..thr.asset.name", "6mover"},
         {"thr:GetVariableInt('speed')", "0"},
         {"thr:SetVariableInt('speed',3)", "false"},
@@ -114,11 +111,11 @@ TEST_F(HandlerScriptTest, ThreadsHaveVariables) {
 
 TEST_F(HandlerScriptTest, SavedValuesFindTheVariablesOfAScriptThatIsBuiltAnew) {
     run("thr=hdl:AddThread('') thr:SetScript(Lib:GetScript(7)) thr:SetVariableFloat('speed',2.5)");
-    ScratchStream stream;
-    LuaText text = {&stream, {}};
-    HandlerWriteLua(handler, &text);
-    HandlerRemoveThread(&handler, nullptr);
-    LibOpen(".", 0);
-    run(std::string(StreamView(stream)));
-    check({{"hdl:GetThreadAt(0):GetVariableFloat('speed')", "2.5"}});
+    const std::string saved = WrittenText(HandlerWriteLua, handler);
+    for (auto forget : {LibClean, +[] { LibOpen(".", 0); }}) {
+        HandlerRemoveThread(&handler, nullptr);
+        forget();
+        EXPECT_EQ(LvmRun(nullptr, saved, "saved"), kLvmCompleted);
+        ExpectScripts({{"hdl:GetThreadAt(0):GetVariableFloat('speed')", "2.5"}});
+    }
 }

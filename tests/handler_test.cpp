@@ -4,6 +4,7 @@
 #include "objs/lvm/tuvo_hook.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/lvm/tuvo_script.h"
+#include "tests/written.h"
 #include "wrap/tuvo_modules.h"
 
 #include <gmock/gmock.h>
@@ -153,22 +154,20 @@ TEST_F(HandlerTest, ANestedEventPutsTheOuterOneBack) {
         }
         return 0;
     });
-    script.build("function OnLoad() raise() end");
-    second.build("function OnUnload() note(event.type, userdata_type(this)) end");
-    add(&script);
-    LvmThreadSetScript(HandlerAddThread(&other, nullptr), &second);
-    int32_t type_inside = 0;
-    static int32_t *seen = &type_inside;
+    static int32_t type_after;
     lua_register(lvm->state, "look", [](lua_State *) {
-        *seen = app_event.type;
+        type_after = app_event.type;
         return 0;
     });
     script.build("function OnLoad() raise() look() end");
+    second.build("function OnUnload() note(event.type, userdata_type(this)) end");
+    add(&script);
+    LvmThreadSetScript(HandlerAddThread(&other, nullptr), &second);
     EventRaise raise{&handler, kOnLoad, kThisApp};
     app_event.scene = kScene;
     raise.dispatch();
     EXPECT_EQ(notes, "3 Scene * ");
-    EXPECT_EQ(type_inside, kOnLoad);
+    EXPECT_EQ(type_after, kOnLoad);
     EXPECT_EQ(app_event.scene, kScene);
     EXPECT_EQ(app_prelude.selector, kThisApp);
     EXPECT_EQ(app_event.key_code, 66); // input stays as it came last
@@ -251,15 +250,11 @@ TEST_F(HandlerTest, VariablesReachTheGlobalsAsTheyAre) {
     EXPECT_EQ(dispatch(kOnUpdate), "2 nil 5 ");
     EXPECT_EQ(thread->variables[0]->uid, 11u);
 
-    Stream saved;
-    LuaText text = {&saved, {}};
-    HandlerWriteLua(handler, &text);
-    EXPECT_THAT(std::string(StreamView(saved)),
+    EXPECT_THAT(WrittenText(HandlerWriteLua, handler),
                 testing::StartsWith("local thr=hdl:AddThread(\"thread@5\")\nthr.enabled=true\n"
                                     "thr:SetScript(Lib:GetScript(7))\nlocal var=thr:GetVariable(11)\n"
                                     "if var then var._float=2.000000 end\nvar=thr:GetVariable(2)\n"
                                     "if var then var._int=5 end\n"));
-    StreamFree(&saved);
 }
 
 TEST_F(HandlerTest, TheWatchdogStopsRunawayThreads) {

@@ -11,10 +11,9 @@ using testing::HasSubstr;
 // Two scripts of one Handler: the first is debugged, the second plays the debugger's front end.
 struct LdbTest : LibTest {
     LdbTest() {
-        write(".conf", "x=1");
         write("first@7.scr", "Script.New('first')");
         write("second@8.scr", "Script.New('second')");
-        LibOpen(".", 0);
+        open_project();
         current = this;
         lua_register(lvm->state, "note", [](lua_State *L) {
             current->notes.push_back(luaL_checkstring(L, 1));

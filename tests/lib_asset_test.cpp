@@ -5,9 +5,8 @@ using testing::HasSubstr;
 struct AssetTest : LibTest {
     // Opens a project that holds the files.
     void open(std::initializer_list<std::pair<const char *, const char *>> files) {
-        write(".conf", "x=1");
         for (auto [file, text] : files) write(file, text);
-        ASSERT_EQ(LibOpen(".", 0), kLibOpened) << lib->fault;
+        open_project();
     }
     static Asset *find(const char *text) { return LibFindAsset(text, kCrate); }
 };

@@ -94,6 +94,12 @@ struct LibTest : testing::Test, TestFolder {
         while (!crates.empty()) CrateFree(*crates.begin()); // those that no entry led to
     }
 
+    // Opens the test's folder as a project, with the assets that are written by then.
+    static void open_project() {
+        write(".conf", "x=1");
+        ASSERT_EQ(LibOpen(".", 0), kLibOpened) << lib->fault;
+    }
+
     // Runs a script and gives the global "result" as text.
     static std::string run(const std::string &code) {
         lua_pushnil(lvm->state);

@@ -37,12 +37,15 @@ TEST_F(FolderTest, RemovesAFolderWithItsAssets) {
 TEST_F(FolderTest, NothingOutsideTheProjectIsTouched) {
     std::string absolute = (folder / "outside").string();
     for (const char *text : {"", ".", "..", "../outside", "tex/..", "tex/../../outside", "./tex", "link",
-                             "link/", "missing", absolute.c_str()}) {
+                             "link/", absolute.c_str()}) {
         EXPECT_FALSE(LibRemoveDir(text)) << text;
         EXPECT_FALSE(LibRenameDir(text, "new")) << text;
-        EXPECT_FALSE(LibRenameDir("tex", text) && strcmp(text, "missing") != 0) << text;
+        EXPECT_FALSE(LibRenameDir("tex", text)) << text;
     }
+    EXPECT_FALSE(LibRemoveDir("missing"));
+    EXPECT_FALSE(LibRenameDir("missing", "new"));
     EXPECT_FALSE(LibRemoveDir(nullptr));
+    EXPECT_TRUE(has("tex/a@1.tex"));
     EXPECT_TRUE(has("../outside/treasure.txt"));
     EXPECT_TRUE(has("texture/c@3.tex"));
 }

@@ -2,11 +2,10 @@
 #include "tests/script.h"
 
 TEST_F(LibTest, WhatScriptsSee) {
-    write(".conf", "x=1");
     write("crate@4000000000.tex", "Crate.New('crate')");
-    ASSERT_EQ(LibOpen(".", 0), kLibOpened);
+    open_project();
     run("kind=Asset.AssetType asset=Lib:GetAsset('crate',kind.kTexture) data=asset.data");
-    const std::pair<const char *, const char *> cases[] = {
+    ExpectScripts({
         {"kind.kScene", "1852011310"},
         {"kind.kController", "1819566894"},
         {"Asset.MiscType.kSequence", "1701933870"},
@@ -38,8 +37,7 @@ TEST_F(LibTest, WhatScriptsSee) {
         {"Lib.GetScene(asset,'x')", "1: Error in _Lib_GetScene (arg 1), expected '_Lib *' got 'Asset *'"},
         {"Asset.Save(5)", "1: Error in AssetSave (arg 1), expected 'Asset const *' got 'number'"},
         {"Asset.Duplicate(data)", "1: Error in Duplicate (arg 1), expected 'Asset *' got 'AssetData *'"},
-    };
-    for (auto [code, result] : cases) EXPECT_EQ(RunScript(lvm->state, code), result) << code;
+    });
     for (std::string code : {"Lib.read_only=true", "Lib.bookmark_count=0", "TUVO.Lib=1", "asset.uid=5",
                              "data.type=1", "kind.kScene=0", "Asset.AssetType=0"}) {
         EXPECT_EQ(RunScript(lvm->state, code + " return"), "1: This variable is immutable") << code;

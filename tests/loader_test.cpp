@@ -11,14 +11,13 @@ struct LoaderTest : LibTest {
             if (LvmThread *thread = lvm->running_thread) thread->watchdog_time = utils_milliseconds() - 1000;
             return 0;
         });
-        write(".conf", "x=1");
         write("a@1.tex", "first=Crate.New('a') pause() for i=1,500 do end Crate.SetLabel(first,'oak') "
                          "Crate.Hold(first,Crate.Get('b')) pause() for i=1,500 do end done=true");
         write("b@2.tex", "own=Crate.Get('a') Crate.New('b')");
         write("3d/c@3.tex", "pause() for i=1,500 do end Crate.New('3d/c')");
         write("broken@4.tex", "Crate.New('broken') pause() for i=1,500 do end missing()");
         write(".7/42.obj", "pause() for i=1,500 do end rawset(_G,'object','here')");
-        LibOpen(".", 0);
+        open_project();
     }
     static Asset *find(const char *name) { return LibFindAsset(name, kCrate); }
     static AsyncRequest load(const char *name) { return {.asset = find(name)}; }

@@ -1,9 +1,9 @@
 #include "objs/lib/tuvo_luatext.h"
+#include "tests/folder.h"
 
 #include <clocale>
 #include <cmath>
 #include <cstdlib>
-#include <filesystem>
 #include <gtest/gtest.h>
 #include <limits>
 #include <lua.hpp>
@@ -75,11 +75,9 @@ TEST_F(LuaTextTest, AnyNumberLoadsAgain) {
 }
 
 TEST_F(LuaTextTest, NumbersIgnoreTheLocale) {
-    std::string folder = testing::TempDir() + "luatext_test/";
-    std::filesystem::create_directories(folder);
-    std::string make = "localedef -i de_DE -f UTF-8 " + folder + "de_DE.UTF-8 2>/dev/null";
-    bool made = system(make.c_str()) == 0;
-    setenv("LOCPATH", folder.c_str(), 1);
+    TestFolder folder;
+    bool made = system("localedef -i de_DE -f UTF-8 ./de_DE.UTF-8 2>/dev/null") == 0;
+    setenv("LOCPATH", folder.folder.c_str(), 1);
     bool set = made && setlocale(LC_ALL, "de_DE.UTF-8");
     if (set) {
         char comma[8];
@@ -91,7 +89,6 @@ TEST_F(LuaTextTest, NumbersIgnoreTheLocale) {
     }
     setlocale(LC_ALL, "C");
     unsetenv("LOCPATH");
-    std::filesystem::remove_all(folder);
     if (!set) GTEST_SKIP() << "needs the package locales, to make one that writes a comma";
 }
 

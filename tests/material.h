@@ -14,17 +14,13 @@ struct Triangle {
         layout.attributes = {{0, 3, 0}};
     }
 
-    // The colour that it gets, as hexadecimal digits.
+    // The colour that it gets, without alpha.
     template <class SetUp> std::string draw(SetUp set_up) const {
         glClear(GL_COLOR_BUFFER_BIT);
         set_up();
         GfxDrawArrays(GL_TRIANGLES, 0, 3);
         EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
-        uint8_t pixel[4];
-        glReadPixels(32, 32, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel);
-        char digits[7];
-        snprintf(digits, sizeof digits, "%02x%02x%02x", pixel[0], pixel[1], pixel[2]);
-        return digits;
+        return ReadColor().substr(0, 6);
     }
 
     VertexConfig layout;
@@ -49,13 +45,6 @@ struct MaterialTest : TextureTest {
     std::string draw(const char *name = "mtl", MaterialDrawInput input = {}) {
         input.layout = &triangle.layout;
         return triangle.draw([&] { MaterialDraw(global<Material>(name), input); });
-    }
-
-    template <class Record> static Record *global(const char *name) {
-        lua_getglobal(lvm->state, name);
-        const ScriptValue *value = ScriptGetValue(lvm->state, -1);
-        lua_pop(lvm->state, 1);
-        return value ? static_cast<Record *>(ScriptAddress(value)) : nullptr;
     }
 
     Triangle triangle;

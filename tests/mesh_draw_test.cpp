@@ -1,12 +1,12 @@
 // Meshes in a real window: a mesh covers pixels, and how many tells which of its levels was drawn.
+#include "tests/gfx.h"
 #include "tests/mesh_fixture.h"
-#include "tests/texture.h"
 
 #include "objs/mesh/tuvo_surface.h"
 
 using testing::HasSubstr;
 
-struct MeshDrawTest : TextureWindow, MeshTest {
+struct MeshDrawTest : GfxWindow, MeshTest {
     MeshDrawTest() {
         GfxUseProgram(MakeProgram());
         GfxClearColor({0, 0, 0, 1});
@@ -42,7 +42,7 @@ TEST_F(MeshDrawTest, LooksTheSameOnceItIsLoadedAgain) {
     // What OpenGL has leaves memory, and comes back when the engine needs it.
     const Geometry &geometry = mesh("7")->geometry;
     EXPECT_FALSE(geometry.packed.data || geometry.lods[0].elements.data);
-    EXPECT_EQ(run("result = geo == nil or Lib:GetMesh(7).geometry:Raycast(0, Mat4:Identity(), "
+    EXPECT_EQ(run("result = Lib:GetMesh(7).geometry:Raycast(0, Mat4:Identity(), "
                   "Vec3:Set(0,0.5,1), Vec3:Set(0,0.5,-1), true).hit"),
               "true");
     EXPECT_EQ(draw("7"), 4);

@@ -8,8 +8,7 @@
 
 struct MeshTest : LibTest {
     MeshTest() {
-        write(".conf", "x=1");
-        LibOpen(".", 0);
+        open_project();
         run(R"(
             function build(name, places, elements)
                 Lib:AddAsset(name, Asset.AssetType.kMesh)

@@ -1,4 +1,5 @@
 #include "tests/mesh_fixture.h"
+#include "tests/written.h"
 
 #include "objs/mesh/tuvo_convexhull.h"
 #include "objs/mesh/tuvo_geometrydata.h"
@@ -12,12 +13,7 @@ struct MeshSaveTest : MeshTest {
         return AssetSave(mesh(key)->asset) ? read(AssetFileName(*mesh(key)->asset)) : "not saved";
     }
     // The inline text of a geometry's bulk data.
-    static std::string text_of(Geometry *geometry) {
-        ScratchStream stream;
-        LuaText text = {&stream, {}};
-        GeometryWriteLua(geometry, &text);
-        return std::string(StreamView(stream));
-    }
+    static std::string text_of(Geometry *geometry) { return WrittenText(GeometryWriteLua, geometry); }
     static std::string places(const char *key) {
         Geometry *geometry = &mesh(key)->geometry;
         std::string text;

@@ -2,6 +2,7 @@
 #include "objs/object/tuvo_objectshape.h"
 #include "objs/object/tuvo_objectupdate.h"
 #include "tests/mesh_fixture.h"
+#include "tests/written.h"
 
 using testing::HasSubstr;
 
@@ -26,12 +27,7 @@ struct StaticMeshTest : MeshTest {
     }
     ~StaticMeshTest() override { StaticMeshFree(shown); }
 
-    std::string text() const {
-        ScratchStream stream;
-        LuaText text = {&stream, {}};
-        StaticMeshWriteLua(shown, &text);
-        return std::string(StreamView(stream));
-    }
+    std::string text() const { return WrittenText(StaticMeshWriteLua, shown); }
     static uint32_t links(const char *uid) { return LibFindAsset(uid, AssetType())->links; }
 
     Object object;

@@ -3,19 +3,15 @@
 #include "objs/camera/tuvo_lightsource.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "tests/object_fixture.h"
+#include "tests/written.h"
 
 static constexpr uint32_t kSceneFlags = 7806; // what a scene saves of its objects
 
 static std::string write(const Object &object, uint32_t save_flags = kSceneFlags) {
-    Stream stream;
-    LuaText text = {&stream, {}};
-    {
-        LuaTextList list(&text);
-        ObjectWriteLua(object, save_flags, &text);
-    }
-    std::string code(StreamView(stream));
-    StreamFree(&stream);
-    return code;
+    return WrittenText([&](LuaText *text) {
+        LuaTextList list(text);
+        ObjectWriteLua(object, save_flags, text);
+    });
 }
 
 TEST_F(ObjectTest, WritesItsText) {

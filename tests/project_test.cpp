@@ -4,12 +4,10 @@
 //     expected.txt    what the host prints after its start-up report, each script's address as "(0x...)"
 //                     and the folder as "..."
 //     input.txt       xdotool commands, for a project that waits for keys or the mouse
+#include "tests/folder.h"
 #include "tests/host.h"
 
 #include <gtest/gtest.h>
-
-#include <fstream>
-#include <sstream>
 
 namespace fs = std::filesystem;
 
@@ -23,12 +21,6 @@ static std::vector<std::string> project_names() {
     return names;
 }
 
-static std::string read_file(const fs::path &path) {
-    std::ostringstream content;
-    content << std::ifstream(path).rdbuf();
-    return content.str();
-}
-
 class ProjectTest : public testing::TestWithParam<std::string> {};
 
 TEST_P(ProjectTest, PrintsWhatIsExpected) {
@@ -38,7 +30,7 @@ TEST_P(ProjectTest, PrintsWhatIsExpected) {
         printed.replace(at, folder.native().size(), "...");
     }
     printed = std::regex_replace(printed, std::regex("\\(0x[0-9a-fx]+\\)"), "(0x...)");
-    EXPECT_EQ(printed, read_file(folder / "expected.txt"));
+    EXPECT_EQ(printed, TestFolder::read(folder / "expected.txt"));
 }
 
 INSTANTIATE_TEST_SUITE_P(Projects, ProjectTest, testing::ValuesIn(project_names()),

@@ -176,7 +176,7 @@ TEST_F(SceneDrawTest, SurvivesWhatItsEventsRemove) {
 
 TEST_F(SceneDrawTest, DrawsItsMaterialOverTheWholeView) {
     // The texture coordinates count pixels, in whatever view there is.
-    run("pixels=material('pixels','vec4(step(32.0,place.x),step(16.0,place.y),0,1)',"
+    run("pixels=paint('pixels','vec4(step(32.0,place.x),step(16.0,place.y),0,1)',"
         "[[attribute vec3 POSITION; attribute vec2 TEXCOORD0; varying vec2 place;"
         " void main() { place = TEXCOORD0; gl_Position = vec4(POSITION.xy,0.0,1.0); }]],"
         "'varying mediump vec2 place;')");

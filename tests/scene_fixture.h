@@ -5,7 +5,7 @@
 #include "objs/object/tuvo_objectupdate.h"
 #include "objs/scene/tuvo_renderlayer.h"
 #include "objs/scene/tuvo_scene.h"
-#include "tests/texture.h"
+#include "tests/material.h"
 
 #include <map>
 
@@ -36,8 +36,7 @@ struct SceneListener {
 
 struct SceneTest : LibTest, SceneListener {
     SceneTest() {
-        write(".conf", "x=1");
-        LibOpen(".", 0);
+        open_project();
         run("Lib:AddAsset('level@7',Asset.AssetType.kScene) scn=Scene.New('level') function raises(f) return "
             "select(2,pcall(f)) end");
         scene = LibGetScene("level");
@@ -52,24 +51,14 @@ struct SceneTest : LibTest, SceneListener {
 
 // The scene is drawn in a window of 64 x 64. Its camera gives what it sees as it is, from -1 to 1 on each
 // axis.
-//     shape('a', x, y, 'mtl')      a square, 0.5 wide, of the material in that global
-struct SceneDrawTest : TextureTest, SceneListener {
+//     paint('a', 'vec4(1,0,0,1)')  a material that gives this colour
+//     shape('a', x, y, red)        a square, 0.5 wide, of the material
+struct SceneDrawTest : MaterialTest, SceneListener {
     SceneDrawTest() {
         run(R"(
-            function set(stream, text) Stream.SetData(stream, text, #text) end
-            vertex = [[uniform mat4 gfx_ModelViewProjectionMatrix; attribute vec3 POSITION;
-                void main() { gl_Position = gfx_ModelViewProjectionMatrix * vec4(POSITION, 1.0); }]]
-            function material(name, fragment, code, declared)
-                Lib:AddAsset(name, Asset.AssetType.kShader)
-                Lib:AddAsset(name, Asset.AssetType.kMaterial)
-                local sha = Shader.New(name, 1)
-                for _, stream in ipairs{sha.vertex_code, sha.vertex_shader} do set(stream, code or vertex) end
-                for _, stream in ipairs{sha.fragment_code, sha.fragment_shader} do
-                    set(stream, (declared or '') .. 'void main() { gl_FragColor = ' .. fragment .. '; }')
-                end
-                local mtl = Material.New(name)
-                mtl:SetShader(sha)
-                return mtl
+            function paint(name, color, vertex_text, declared)
+                local fragment = (declared or '') .. 'void main() { gl_FragColor = ' .. color .. '; }'
+                return material(name, shader(name, fragment, vertex_text))
             end
             Lib:AddAsset('square', Asset.AssetType.kMesh)
             square = Mesh.New('square')
@@ -86,7 +75,7 @@ struct SceneDrawTest : TextureTest, SceneListener {
             geo:CalculateLocalBounds()
             geo:BuildVertexData()
 
-            red, green = material('red', 'vec4(1,0,0,1)'), material('green', 'vec4(0,1,0,1)')
+            red, green = paint('red', 'vec4(1,0,0,1)'), paint('green', 'vec4(0,1,0,1)')
             Lib:AddAsset('level@7', Asset.AssetType.kScene)
             scn = Scene.New('level')
             eye = scn:AddCamera('eye', Camera.LensType.kProjection)

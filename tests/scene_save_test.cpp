@@ -1,30 +1,23 @@
 #include "objs/scene/tuvo_entity.h"
 #include "tests/scene_fixture.h"
-
-static std::string write_scene(const Scene *scene) {
-    Stream stream;
-    LuaText text = {&stream, {}};
-    SceneWriteLua(scene, &text);
-    std::string code(StreamView(stream));
-    StreamFree(&stream);
-    return code;
-}
+#include "tests/written.h"
 
 TEST_F(SceneTest, WritesItsText) {
     scene->flags = kSceneActive;
-    EXPECT_EQ(write_scene(scene), "local scn=Scene.New(\"level\")\n"
-                                  "scn.active=true\n"
-                                  "scn.visible=false\n"
-                                  "scn.store_audioeffects=false\n"
-                                  "scn.debug_shapes=0\n"
-                                  "scn.debug_bounds=0\n"
-                                  "scn.debug_relations=0\n"
-                                  "scn.debug_misc=0\n"
-                                  "--{{\n"
-                                  "scn.cursor_location=Vec4:Set(0.000000,0.000000,0.000000,0.000000)\n"
-                                  "scn.cursor_normal=Vec4:Set(0.000000,0.000000,0.000000,0.000000)\n"
-                                  "--}}\n"
-                                  "scn.renderlayer_mask=0\n");
+    EXPECT_EQ(WrittenText(SceneWriteLua, scene),
+              "local scn=Scene.New(\"level\")\n"
+              "scn.active=true\n"
+              "scn.visible=false\n"
+              "scn.store_audioeffects=false\n"
+              "scn.debug_shapes=0\n"
+              "scn.debug_bounds=0\n"
+              "scn.debug_relations=0\n"
+              "scn.debug_misc=0\n"
+              "--{{\n"
+              "scn.cursor_location=Vec4:Set(0.000000,0.000000,0.000000,0.000000)\n"
+              "scn.cursor_normal=Vec4:Set(0.000000,0.000000,0.000000,0.000000)\n"
+              "--}}\n"
+              "scn.renderlayer_mask=0\n");
 }
 
 TEST_F(SceneTest, LoadsWhatItSaved) {
@@ -45,7 +38,7 @@ TEST_F(SceneTest, LoadsWhatItSaved) {
         gone.location=Vec3:Set(0,0,5) gone.scale=Vec3:Set(1,1,1) gone:Update(true,true)
         local box=scn:AddEmpty('box') kept:Attach(box,nil) box:Update(true,true)
         scn:RemoveObject(gone,false) scn:RemoveObject(box,true))");
-    std::string saved = write_scene(scene);
+    std::string saved = WrittenText(SceneWriteLua, scene);
     EXPECT_TRUE(AssetSave(scene->asset)) << log();
     run("names={} for i=0,scn.object_count-1 do names[i+1]=scn:GetObjectAt(i).name end "
         "result=table.concat(names)");
@@ -56,7 +49,7 @@ TEST_F(SceneTest, LoadsWhatItSaved) {
     ASSERT_TRUE(scene) << log();
     // Neither what a sequence made nor what is about to go, nor what hangs on them.
     EXPECT_EQ(names(), "aca \"camera\"kept");
-    EXPECT_EQ(write_scene(scene), saved);
+    EXPECT_EQ(WrittenText(SceneWriteLua, scene), saved);
     EXPECT_EQ(scene->renderlayers[0]->cap, -1);
     EXPECT_STREQ(scene->renderlayers[0]->name, "a\n@layer");
     EXPECT_EQ(scene->renderlayers[1]->cap, 1);

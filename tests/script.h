@@ -1,8 +1,10 @@
 // A Lua state with script modules open, for tests of what scripts see.
 #pragma once
 
+#include "objs/lvm/tuvo_lvm.h"
 #include "wrap/tuvo_modules.h"
 
+#include <gtest/gtest.h>
 #include <string>
 
 // What the code gives, or the error that it raises, as text. Without a "return" it is an expression.
@@ -17,6 +19,12 @@ inline std::string RunScript(lua_State *L, const std::string &code) {
     return result;
 }
 
+using ScriptCases = std::initializer_list<std::pair<const char *, const char *>>; // code and what it gives
+
+inline void ExpectScripts(ScriptCases cases, lua_State *L = lvm->state) {
+    for (auto [code, result] : cases) EXPECT_EQ(RunScript(L, code), result) << code;
+}
+
 struct ScriptState {
     explicit ScriptState(std::span<const ScriptModule *const> modules = ScriptModules())
         : L(luaL_newstate()) {
@@ -28,6 +36,7 @@ struct ScriptState {
     ScriptState &operator=(const ScriptState &) = delete;
 
     std::string run(const std::string &code) { return RunScript(L, code); }
+    void expect(ScriptCases cases) { ExpectScripts(cases, L); }
 
     lua_State *L;
 };

@@ -188,7 +188,6 @@ TEST_F(MaterialTest, ListsWhatAProgramTakes) {
               "falsefalse");
 }
 
-// Each in a process of its own, since the driver reads the version that it pretends once.
 TEST(ShaderDeathTest, OlderContextsBuildTheSameText) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     struct {
@@ -201,10 +200,7 @@ TEST(ShaderDeathTest, OlderContextsBuildTheSameText) {
     };
     for (auto [version, api] : cases) {
         auto use = [&] {
-            setenv("MESA_GL_VERSION_OVERRIDE", version, 1);
-            setenv("MESA_GLES_VERSION_OVERRIDE", version, 1);
-            OpenWindow(api, version[0] - '0', version[2] - '0');
-            GfxInit();
+            StartOldGfx(version, api);
             ShaderInit();
             Triangle triangle;
             std::string color = triangle.draw([&] {
@@ -224,12 +220,9 @@ TEST_F(OldShaderDeathTest, ErrorsBehindAnIncludeNameTheirLine) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     write("noise@7.sha",
           "Stream.SetData(Shader.New('noise',1).fragment_code,'float noise() { return .5; }',0)");
-    write(".conf", "x=1");
-    LibOpen(".", 0);
+    open_project();
     auto use = [] {
-        setenv("MESA_GL_VERSION_OVERRIDE", "2.1", 1);
-        OpenWindow(GLFW_OPENGL_API, 2, 1);
-        GfxInit();
+        StartOldGfx("2.1");
         run("sha=Shader.New('water',1) Stream.SetData(sha.vertex_shader,'void main() {}',0)"
             "Stream.SetData(sha.fragment_shader,'\\n#pragma include \"noise\"\\nvoid main() { oops; }',0) "
             "sha:Build()");

@@ -9,9 +9,8 @@ struct SideDataTest : LibTest {
             SideDataSet(&block, lua_tostring(L, 1));
             return 0;
         });
-        write(".conf", "x=1");
         write("box@7.tex", "Crate.New('box')");
-        LibOpen(".", 0);
+        open_project();
         asset = CrateGet("box")->asset;
     }
     ~SideDataTest() override { block = SideData(); }

@@ -6,7 +6,7 @@
 TEST(StreamScript, FillsSearchesAndRefuses) {
     ScriptState script;
     script.run("s = Stream.Init() return");
-    const std::pair<const char *, const char *> cases[] = {
+    script.expect({
         {"s.size .. s.name", "0"},
         {"s.data", "[string \"test\"]:1: Invalid source array."},
         {"s:SetData('abcabc', 0) return s.size .. ' ' .. #s.data .. ' ' .. s.data[2]", "6 6 98"},
@@ -24,6 +24,5 @@ TEST(StreamScript, FillsSearchesAndRefuses) {
         {"s:Store(nil)", "false"},
         {"s:Load(nil)", "false"},
         {"s:Clean(0) return s.size", "0"},
-    };
-    for (auto [code, result] : cases) EXPECT_EQ(script.run(code), result) << code;
+    });
 }

@@ -1,9 +1,8 @@
 #include "objs/app/tuvo_log.h"
 #include "objs/lvm/tuvo_ref.h"
+#include "tests/folder.h"
 
-#include <clocale>
 #include <cstring>
-#include <filesystem>
 #include <gtest/gtest.h>
 
 struct StreamTest : testing::Test {
@@ -115,25 +114,24 @@ TEST_F(StreamTest, FindsAndReplaces) {
 }
 
 TEST_F(StreamTest, LoadsAndStoresFiles) {
-    std::string folder = testing::TempDir() + "stream_test/", file = folder + "some.txt";
-    std::filesystem::create_directories(folder);
+    TestFolder folder;
     StreamSetData(&stream, std::string_view("ab\0c", 4));
-    EXPECT_TRUE(StreamStore(stream, file.c_str()));
+    EXPECT_TRUE(StreamStore(stream, "some.txt"));
     StreamClear(&stream);
-    EXPECT_TRUE(StreamLoad(&stream, file.c_str()));
+    EXPECT_TRUE(StreamLoad(&stream, "some.txt"));
     EXPECT_EQ(text(), std::string("ab\0c", 4));
-    EXPECT_TRUE(StreamStoreText(stream, file.c_str()));
-    EXPECT_TRUE(StreamLoad(&stream, file.c_str()));
+    EXPECT_TRUE(StreamStoreText(stream, "some.txt"));
+    EXPECT_TRUE(StreamLoad(&stream, "some.txt"));
     EXPECT_EQ(text(), "ab");
 
-    EXPECT_FALSE(StreamStore(stream, (folder + "missing/file").c_str()));
+    EXPECT_FALSE(StreamStore(stream, "missing/file"));
     EXPECT_FALSE(StreamStore(stream, nullptr));
-    EXPECT_FALSE(StreamLoad(&stream, folder.substr(0, folder.size() - 1).c_str()));
-    EXPECT_STREQ(stream.name, "stream_test");
+    std::filesystem::create_directories("some/folder");
+    EXPECT_FALSE(StreamLoad(&stream, "some/folder"));
+    EXPECT_STREQ(stream.name, "folder");
     EXPECT_EQ(stream.size, 0u);
-    EXPECT_FALSE(StreamLoad(&stream, (folder + std::string(200, 'n')).c_str()));
+    EXPECT_FALSE(StreamLoad(&stream, ("some/" + std::string(200, 'n')).c_str()));
     EXPECT_EQ(stream.name, std::string(127, 'n'));
-    std::filesystem::remove_all(folder);
 }
 
 TEST_F(StreamTest, CompressesAndGivesBack) {

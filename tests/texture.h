@@ -6,25 +6,10 @@
 #include "tests/lib_fixture.h"
 
 // The window comes first and goes last: records delete their OpenGL objects.
-struct TextureWindow {
-    TextureWindow() {
-        testing::internal::CaptureStderr();
-        GfxInit();
-        testing::internal::GetCapturedStderr();
-        LogFree();
-    }
-    ~TextureWindow() {
-        GfxExit();
-        glfwDestroyWindow(window);
-    }
-    GLFWwindow *window = OpenWindow();
-};
-
-struct TextureTest : TextureWindow, LibTest {
+struct TextureTest : GfxWindow, LibTest {
     TextureTest() {
         asset_kinds[AssetKindIndex(kCrate)] = kind; // textures are textures here
-        write(".conf", "x=1");
-        EXPECT_EQ(LibOpen(".", 0), kLibOpened);
+        open_project();
         run("function new(name,kind,width,height,byte,options,pixels) "
             "if name then Lib:AddAsset(name,Asset.AssetType.kTexture) end "
             "local tex=Texture.New(name,kind) local txm=tex.texmap "
@@ -38,44 +23,29 @@ struct TextureTest : TextureWindow, LibTest {
         ASSERT_EQ(LibOpen(".", 0), kLibOpened) << lib->fault;
     }
 
-    static Texture *global(const char *name) {
+    // The record that scripts know by this global.
+    template <class Record = Texture> static Record *global(const char *name) {
         lua_getglobal(lvm->state, name);
         const ScriptValue *value = ScriptGetValue(lvm->state, -1);
         lua_pop(lvm->state, 1);
-        return value ? static_cast<Texture *>(ScriptAddress(value)) : nullptr;
+        return value ? static_cast<Record *>(ScriptAddress(value)) : nullptr;
     }
 
-    // What a shader reads from a texture: "texture(s,vec2(0.5))". Red, green, blue and alpha as hexadecimal
-    // digits.
+    // The colour that a shader reads from a texture: "texture(s,vec2(0.5))".
     static std::string look(const Texture *texture, const std::string &expression) {
         const char *kind = texture->sampler.target == GL_TEXTURE_3D         ? "sampler3D"
                            : texture->sampler.target == GL_TEXTURE_2D_ARRAY ? "sampler2DArray"
                            : texture->sampler.target == GL_TEXTURE_BUFFER   ? "samplerBuffer"
                                                                             : "sampler2D";
-        const std::string sources[] = {
-            "#version 330\nvoid main() { gl_Position = vec4(gl_VertexID % 2 * 4 - 1, gl_VertexID / 2 * 4 - 1,"
-            " 0, 1); }",
-            "#version 330\nuniform " + std::string(kind) +
-                " s; out vec4 color; void main() { color = " + expression + "; }",
-        };
-        uint32_t program = glCreateProgram();
-        for (int i : {0, 1}) {
-            const char *source = sources[i].c_str();
-            uint32_t shader = glCreateShader(i ? GL_FRAGMENT_SHADER : GL_VERTEX_SHADER);
-            glShaderSource(shader, 1, &source, nullptr);
-            glCompileShader(shader);
-            glAttachShader(program, shader);
-            glDeleteShader(shader);
-        }
-        glLinkProgram(program);
+        const std::string fragment = "#version 330\nuniform " + std::string(kind) +
+                                     " s; out vec4 color; void main() { color = " + expression + "; }";
+        uint32_t program = LinkProgram("#version 330\nvoid main() { gl_Position = vec4("
+                                       "gl_VertexID % 2 * 4 - 1, gl_VertexID / 2 * 4 - 1, 0, 1); }",
+                                       fragment.c_str());
         GfxUseProgram(program);
         GfxBindTexture(0, texture->sampler.target, texture->sampler.texture_id);
         glDrawArrays(GL_TRIANGLES, 0, 3);
         GfxDeleteProgram(program);
-        uint8_t pixel[4];
-        glReadPixels(32, 32, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel);
-        char digits[9];
-        snprintf(digits, sizeof digits, "%02x%02x%02x%02x", pixel[0], pixel[1], pixel[2], pixel[3]);
-        return digits;
+        return ReadColor();
     }
 };

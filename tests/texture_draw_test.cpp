@@ -160,7 +160,6 @@ TEST_F(TextureDrawTest, BuffersHoldStoredFilesFromTheirData) {
 }
 
 TEST_F(TextureDrawTest, StoredFilesBringTheirLevels) {
-    const std::string tight = "abcdefghi", padded = "abc\0ABC\0", one = "xyz";
     const KtxWriter rgb = {GL_UNSIGNED_BYTE, GL_RGB, GL_RGB8, 3, 1, {"abcdefghi", "uvw"}};
     EXPECT_EQ(draw(rgb, "textureLod(s,vec2(.5),0)"), "646566ff");
     EXPECT_EQ(draw(rgb, "textureLod(s,vec2(.5),1)"), "757677ff");
