@@ -48,7 +48,7 @@ static const std::vector<ScriptMember> kMaterial = Variables::add_accessors({
 
 static const ScriptClass kClasses[] = {script_class<Material>("Material", kMaterial, kConstArguments)};
 
-static const ScriptMember kFunctions[] = {method("New", MaterialNew).named("MaterialNew")};
+static const ScriptMember kFunctions[] = {method("New", MaterialNew)};
 
 extern const ScriptModule kMaterialModule = {
     .name = "Material", .classes = kClasses, .functions = kFunctions};

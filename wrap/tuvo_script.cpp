@@ -39,14 +39,10 @@ static const ScriptClass kClasses[] = {
 };
 
 static const ScriptMember kFunctions[] = {
-    method("New", ScriptNew).named("ScriptNew"),
-    method("AddVariable", For<Script, code_add_variable>::call)
-        .named("ScriptAddVariable")
-        .expects(",,VariableType const"),
-    method("GetVariable", For<Script, code_get_variable>::call)
-        .named("ScriptGetVariable")
-        .expects("Script const *"),
-    method("ClearVariables", For<Script, code_clear_variables>::call).named("ScriptClearVariables"),
+    method("New", ScriptNew),
+    method("AddVariable", For<Script, code_add_variable>::call).expects(",,VariableType const"),
+    method("GetVariable", For<Script, code_get_variable>::call).expects("Script const *"),
+    method("ClearVariables", For<Script, code_clear_variables>::call),
 };
 
 extern const ScriptModule kScriptModule = {.name = "Script", .classes = kClasses, .functions = kFunctions};

@@ -159,10 +159,10 @@ static void clear_variables(Shader *shader) {
 }
 
 static const ScriptMember kFunctions[] = {
-    method("New", ShaderNew).expects(",ShaderType const").named("ShaderNew"),
-    method("AddVariable", add_variable).expects(",,VariableType const").named("ShaderAddVariable"),
-    method("GetVariable", get_variable).named("ShaderGetVariable"),
-    method("ClearVariables", clear_variables).named("ShaderClearVariables"),
+    method("New", ShaderNew).expects(",ShaderType const"),
+    method("AddVariable", add_variable).expects(",,VariableType const"),
+    method("GetVariable", get_variable),
+    method("ClearVariables", clear_variables),
 };
 
 extern const ScriptModule kShaderModule = {

@@ -40,7 +40,7 @@ static const ScriptConstant kTextureType[] = {
 static const ScriptGroup kGroups[] = {{"_kTextureType", "TextureType", kTextureType}};
 
 static const ScriptMember kFunctions[] = {
-    method("New", TextureNew).named("TextureNew").expects(",TextureType const"),
+    method("New", TextureNew).expects(",TextureType const"),
 };
 
 extern const ScriptModule kTextureModule = {

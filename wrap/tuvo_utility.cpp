@@ -20,14 +20,10 @@ static const ScriptMember kUtility[] = {
 static const ScriptClass kClasses[] = {script_class<Utility>("Utility", kUtility)};
 
 static const ScriptMember kFunctions[] = {
-    method("New", UtilityNew).named("UtilityNew"),
-    method("AddVariable", For<Utility, code_add_variable>::call)
-        .named("UtilityAddVariable")
-        .expects(",,VariableType const"),
-    method("GetVariable", For<Utility, code_get_variable>::call)
-        .named("UtilityGetVariable")
-        .expects("Utility const *"),
-    method("ClearVariables", For<Utility, code_clear_variables>::call).named("UtilityClearVariables"),
+    method("New", UtilityNew),
+    method("AddVariable", For<Utility, code_add_variable>::call).expects(",,VariableType const"),
+    method("GetVariable", For<Utility, code_get_variable>::call).expects("Utility const *"),
+    method("ClearVariables", For<Utility, code_clear_variables>::call),
 };
 
 extern const ScriptModule kUtilityModule = {.name = "Utility", .classes = kClasses, .functions = kFunctions};

@@ -53,7 +53,6 @@ struct ScriptMember {
     std::span<const ScriptArgument> arguments;                       // a setter's one, a method's all
     const ScriptType *type = nullptr;
     const char *expected = nullptr; // replaces the derived type texts in messages; ',' between a method's
-    const char *display = nullptr;  // replaces "Class::member" in messages
     bool (*exists)(const void *record) = nullptr;
 
     enum Recorded : uint8_t { kNever, kWhenRead, kWhenWritten };
@@ -61,9 +60,6 @@ struct ScriptMember {
     // Refinements, chained behind a row: number("angle", &Cone::angle).when(is_cone)
     ScriptMember expects(const char *types) const {
         return with([&](ScriptMember &m) { m.expected = types; });
-    }
-    ScriptMember named(const char *name_in_errors) const {
-        return with([&](ScriptMember &m) { m.display = name_in_errors; });
     }
     ScriptMember records(Recorded when) const {
         return with([&](ScriptMember &m) { m.recorded = when; });

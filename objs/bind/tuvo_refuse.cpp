@@ -33,7 +33,6 @@ void script_push_type_name(lua_State *L, int index) {
 }
 
 static std::string name_in_errors(const ScriptMethod *method) {
-    if (method->row->display) return method->row->display;
     return std::string(method->scope) + (method->owner ? "::" : "") + method->row->name;
 }
 
