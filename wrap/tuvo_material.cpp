@@ -42,7 +42,7 @@ static const std::vector<ScriptMember> kMaterial = Variables::add_accessors({
     method("SwapSamplerSlots", swap_slots),
     method("SyncVariables", MaterialSyncVariables),
     method("GetVariable", Variables::find),
-    method("GetVariableAt", Variables::at),
+    method("GetVariableAt", Variables::get),
     method("GetVariableIndex", Variables::index),
 });
 
