@@ -1,6 +1,7 @@
 #include "objs/lvm/tuvo_script.h"
 #include "wrap/tuvo_code.h"
 #include "wrap/tuvo_eventmask.h"
+#include "wrap/tuvo_variableaccess.h"
 
 // As for every member of flags: 0 clears all, a negative number clears those of its magnitude.
 static void set_event_mask(Script *script, double number) {
@@ -38,11 +39,7 @@ static const ScriptClass kClasses[] = {
     script_class<Script>("Script", kScript),
 };
 
-static const ScriptMember kFunctions[] = {
-    method("New", ScriptNew),
-    method("AddVariable", For<Script, code_add_variable>::call).expects(",,VariableType const"),
-    method("GetVariable", For<Script, code_get_variable>::call).expects("Script const *"),
-    method("ClearVariables", For<Script, code_clear_variables>::call),
-};
+static const std::vector<ScriptMember> kFunctions =
+    VariableFunctions<Script>::add_functions({method("New", ScriptNew)});
 
 extern const ScriptModule kScriptModule = {.name = "Script", .classes = kClasses, .functions = kFunctions};

@@ -1,6 +1,7 @@
 #include "objs/material/tuvo_shader.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/math/tuvo_matrix.h"
+#include "wrap/tuvo_variableaccess.h"
 
 #include <algorithm>
 #include <cstring>
@@ -146,24 +147,8 @@ static const ScriptClass kClasses[] = {
 static const ScriptConstant kShaderType[] = {{"kVertex", 0}, {"kFragment", 1}, {"kCompute", 3}};
 static const ScriptGroup kGroups[] = {{"_kShaderType", "ShaderType", kShaderType}};
 
-static Variable *add_variable(Shader *shader, const char *text, VariableType type) {
-    return shader ? VariableAdd(&shader->variables, text, type) : nullptr;
-}
-
-static Variable *get_variable(const Shader *shader, const char *key) {
-    return shader ? ListFind(shader->variables, key) : nullptr;
-}
-
-static void clear_variables(Shader *shader) {
-    if (shader) VariableFreeAll(&shader->variables);
-}
-
-static const ScriptMember kFunctions[] = {
-    method("New", ShaderNew).expects(",ShaderType const"),
-    method("AddVariable", add_variable).expects(",,VariableType const"),
-    method("GetVariable", get_variable),
-    method("ClearVariables", clear_variables),
-};
+static const std::vector<ScriptMember> kFunctions =
+    VariableFunctions<Shader>::add_functions({method("New", ShaderNew).expects(",ShaderType const")});
 
 extern const ScriptModule kShaderModule = {
     .name = "Shader", .classes = kClasses, .groups = kGroups, .functions = kFunctions};

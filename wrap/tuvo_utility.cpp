@@ -1,5 +1,6 @@
 #include "objs/lvm/tuvo_utility.h"
 #include "wrap/tuvo_code.h"
+#include "wrap/tuvo_variableaccess.h"
 
 static void set_breakpoint(Utility *utility, uint32_t line, bool enabled) {
     CodeSetBreakpoint(utility, line, enabled);
@@ -19,11 +20,7 @@ static const ScriptMember kUtility[] = {
 
 static const ScriptClass kClasses[] = {script_class<Utility>("Utility", kUtility)};
 
-static const ScriptMember kFunctions[] = {
-    method("New", UtilityNew),
-    method("AddVariable", For<Utility, code_add_variable>::call).expects(",,VariableType const"),
-    method("GetVariable", For<Utility, code_get_variable>::call).expects("Utility const *"),
-    method("ClearVariables", For<Utility, code_clear_variables>::call),
-};
+static const std::vector<ScriptMember> kFunctions =
+    VariableFunctions<Utility>::add_functions({method("New", UtilityNew)});
 
 extern const ScriptModule kUtilityModule = {.name = "Utility", .classes = kClasses, .functions = kFunctions};

@@ -74,3 +74,25 @@ template <class Owner> struct VariableAccess : Listed<&Owner::variables> {
         return rows;
     }
 };
+
+// The module functions for records that declare variables: scripts may give nil for the record.
+template <class Record> struct VariableFunctions {
+    static Variable *add(Record *record, const char *text, VariableType type) {
+        return record ? VariableAdd(&record->variables, text, type) : nullptr;
+    }
+    static Variable *get(const Record *record, const char *key) {
+        return record ? ListFind(record->variables, key) : nullptr;
+    }
+    static void clear(Record *record) {
+        if (record) VariableFreeAll(&record->variables);
+    }
+
+    static std::vector<ScriptMember> add_functions(std::vector<ScriptMember> rows) {
+        rows.insert(rows.end(), {
+                                    method("AddVariable", add).expects(",,VariableType const"),
+                                    method("GetVariable", get),
+                                    method("ClearVariables", clear),
+                                });
+        return rows;
+    }
+};
