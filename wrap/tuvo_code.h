@@ -13,5 +13,4 @@ struct For<Record, Function> {
     static Result call(Record *record, Arguments... arguments) { return Function(record, arguments...); }
 };
 
-inline uint32_t code_count_breakpoints(Code *code) { return uint32_t(code->breakpoints.size()); }
 inline void code_update(Code *code) { ldb_release_script(code->asset); }

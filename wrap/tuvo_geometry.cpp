@@ -157,10 +157,8 @@ static const ScriptMember kGeometry[] = {
     reference("asset", &Geometry::asset),
     view("vertexconfig", &Geometry::vertexconfig, kReadOnly),
     view("localbounds", &Geometry::localbounds, kReadOnly),
-    property(
-        "lod_count", +[](Geometry *geometry) { return geometry->lods.size(); }),
-    property(
-        "primitive_count", +[](Geometry *geometry) { return geometry->primitive_names.size(); }),
+    count("lod_count", &Geometry::lods),
+    count("primitive_count", &Geometry::primitive_names),
     number("lod_details", &Geometry::lod_details),
     number("lod_outline", &Geometry::lod_outline),
     property("vertex_array", "table", GeometryGetVertexArray, GeometrySetVertexArray),

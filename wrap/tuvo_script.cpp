@@ -22,7 +22,7 @@ static const ScriptMember kScript[] = {
     reference("asset", &Script::asset),
     view("source", &Script::source, kReadOnly),
     view("binary", &Script::binary, kReadOnly),
-    property("breakpoint_count", For<Script, code_count_breakpoints>::call),
+    count("breakpoint_count", &Script::breakpoints),
     number("revision", &Script::revision),
     number("activate_breakpoints", &Script::activate_breakpoints),
     property("event_mask", "int64_t", EventMaskOf<&Script::event_mask>::get, set_event_mask),

@@ -100,18 +100,14 @@ template <auto Records> static auto *get_record(Shader *shader, uint8_t index) {
     return index < records.size() ? &records[index] : nullptr;
 }
 
-template <auto Records> static uint8_t count_records(Shader *shader) {
-    return uint8_t((shader->*Records).size());
-}
-
 static const ScriptMember kShader[] = {
     reference("asset", &Shader::asset),
     view("vertex_code", &Shader::vertex_code, kReadOnly),
     view("fragment_code", &Shader::fragment_code, kReadOnly),
     view("vertex_shader", &Shader::vertex_shader, kReadOnly),
     view("fragment_shader", &Shader::fragment_shader, kReadOnly),
-    property("attribute_count", count_records<&Shader::attributes>),
-    property("uniform_count", count_records<&Shader::uniforms>),
+    count("attribute_count", &Shader::attributes),
+    count("uniform_count", &Shader::uniforms),
     number("optimize", &Shader::optimize),
     property("revision", "unsigned int", &Shader::revision, ShaderSetRevision),
 

@@ -9,7 +9,7 @@ static void set_breakpoint(Utility *utility, uint32_t line, bool enabled) {
 static const ScriptMember kUtility[] = {
     reference("asset", &Utility::asset),
     view("source", &Utility::source, kReadOnly),
-    property("breakpoint_count", For<Utility, code_count_breakpoints>::call),
+    count("breakpoint_count", &Utility::breakpoints),
     number("activate_breakpoints", &Utility::activate_breakpoints),
     method("GetBreakpoint", For<Utility, CodeGetBreakpoint>::call),
     method("AddBreakpoint", For<Utility, CodeAddBreakpoint>::call),
