@@ -76,10 +76,10 @@ static const ScriptVariable kVariables[] = {
 };
 static const ScriptConstant kState[] = {{"kStop", 0}, {"kPlay", 7}};
 static const ScriptGroup kGroups[] = {{"_kState", "State", kState}};
-static const ScriptMember kFunctions[] = {method("Join", LampJoin).named("LampJoin")};
+static const ScriptMember kFunctions[] = {method("Join", LampJoin)};
 static const ScriptModule kMain = {
     .name = "Main", .classes = kClasses, .groups = kGroups, .variables = kVariables};
-static const ScriptModule kOther = {.name = "Other", .functions = kFunctions};
+static const ScriptModule kOther = {.name = "Lamp", .functions = kFunctions};
 
 static const ScriptModule *const kModules[] = {&kMain, &kOther};
 
@@ -117,7 +117,7 @@ TEST_F(BindTest, MembersAndMethods) {
         {"Lamps:Flag(0)", "true"},
         {"Main.State.kPlay", "7"},
         {"Main.x = 5 return Main.x", "5"},
-        {"Other.Join(Light, nil)", "false"},
+        {"Lamp.Join(Light, nil)", "false"},
         {"getmetatable(Light)['.get'].power(Light)", "8"},
     });
 }
@@ -146,8 +146,8 @@ TEST_F(BindTest, ErrorsNameWhatIsWrong) {
         {"Main.State = 1 return", "1: This variable is immutable"},
         {"Main.State.kPlay = 1 return", "1: This variable is immutable"},
         {"Light.Join(nil, nil)", "1: Error in Lamp::Join (arg 1), expected 'Lamp *' got 'nil'"},
-        {"Other.Join(Light)", "[string \"test\"]:1: 1: Error in LampJoin expected 2..2 args, got 1"},
-        {"Other.Join(Light.color, nil)", "1: Error in Join (arg 1), expected 'Lamp *' got 'vec3 *'"},
+        {"Lamp.Join(Light)", "[string \"test\"]:1: 1: Error in LampJoin expected 2..2 args, got 1"},
+        {"Lamp.Join(Light.color, nil)", "1: Error in Join (arg 1), expected 'Lamp *' got 'vec3 *'"},
         {"getmetatable(Light).__index(io.stdout, 'power')",
          "1: Error in Lamp::power (arg 1), expected 'Lamp *' got 'userdata (unknown type)'"},
         {"Lamps:Fail()", "[string \"test\"]:1: too many lamps"},

@@ -61,8 +61,6 @@ static const ScriptMember kApp[] = {
 
 static const ScriptClass kClasses[] = {script_class<_App>("_App", kApp, kSingleton)};
 
-static const ScriptVariable kVariables[] = {
-    {"App", &script_type<_App>, []() -> const void * { return app; }},
-};
+static const ScriptVariable kVariables[] = {singleton<app>("App")};
 
 extern const ScriptModule kAppModule = {.name = "TUVO", .classes = kClasses, .variables = kVariables};

@@ -70,8 +70,8 @@ static const ScriptGroup kGroups[] = {
 };
 
 static const ScriptMember kFunctions[] = {
-    method("Save", [](Asset *asset) { AssetSave(asset); }).named("AssetSave").expects("Asset const *"),
-    method("Duplicate", AssetDuplicate).named("AssetDuplicate"),
+    method("Save", [](Asset *asset) { AssetSave(asset); }).expects("Asset const *"),
+    method("Duplicate", AssetDuplicate),
 };
 
 extern const ScriptModule kAssetModule = {

@@ -9,6 +9,6 @@ static const ScriptMember kEntity[] = {
 };
 
 static const ScriptClass kClasses[] = {script_class<Entity>("Entity", kEntity)};
-static const ScriptMember kFunctions[] = {method("New", EntityNew).named("EntityNew")};
+static const ScriptMember kFunctions[] = {method("New", EntityNew)};
 
 extern const ScriptModule kEntityModule = {.name = "Entity", .classes = kClasses, .functions = kFunctions};

@@ -4,7 +4,6 @@
 #include "objs/mesh/tuvo_surface.h"
 
 #include <algorithm>
-#include <cstring>
 
 template <class T> static std::vector<T *> references(std::span<T> items) {
     std::vector<T *> list;
@@ -158,10 +157,8 @@ static const ScriptMember kGeometry[] = {
     reference("asset", &Geometry::asset),
     view("vertexconfig", &Geometry::vertexconfig, kReadOnly),
     view("localbounds", &Geometry::localbounds, kReadOnly),
-    property(
-        "lod_count", +[](Geometry *geometry) { return geometry->lods.size(); }),
-    property(
-        "primitive_count", +[](Geometry *geometry) { return geometry->primitive_names.size(); }),
+    count("lod_count", &Geometry::lods),
+    count("primitive_count", &Geometry::primitive_names),
     number("lod_details", &Geometry::lod_details),
     number("lod_outline", &Geometry::lod_outline),
     property("vertex_array", "table", GeometryGetVertexArray, GeometrySetVertexArray),
@@ -281,29 +278,24 @@ static const ScriptClass kClasses[] = {
     script_class<GeometryRay>("GeometryRay", kGeometryRay),
 };
 
-// Saved text fills a geometry through these: Geometry.SetVertexData for GeometrySetVertexData.
-template <auto Set> static ScriptMember data_setter(const char *function) {
-    auto row = []<class... Data>(const char *function, void (*)(Geometry *, Data...)) {
-        return method(function + strlen("Geometry"),
-                      [](Geometry *geometry, Data... data) {
-                          if (!geometry)
-                              ScriptRaise("There is no Geometry to fill: the first argument is nil.");
-                          Set(geometry, data...);
-                      })
-            .named(function);
-    };
-    return row(function, Set);
-}
+// Saved text fills a geometry through these.
+template <auto Set> struct Filled;
+template <class... Data, void (*Set)(Geometry *, Data...)> struct Filled<Set> {
+    static void call(Geometry *geometry, Data... data) {
+        if (!geometry) ScriptRaise("There is no Geometry to fill: the first argument is nil.");
+        Set(geometry, data...);
+    }
+};
 
 static const ScriptMember kFunctions[] = {
-    data_setter<GeometrySetVertexData>("GeometrySetVertexData"),
-    data_setter<GeometrySetWeightData>("GeometrySetWeightData"),
-    data_setter<GeometrySetPrimitiveData>("GeometrySetPrimitiveData"),
-    data_setter<GeometrySetElementData>("GeometrySetElementData"),
-    data_setter<GeometrySetConvexHullData>("GeometrySetConvexHullData"),
-    data_setter<GeometrySetTriangleMeshData>("GeometrySetTriangleMeshData"),
-    data_setter<GeometrySetTriangleEdgesData>("GeometrySetTriangleEdgesData"),
-    data_setter<GeometrySetReductionData>("GeometrySetReductionData"),
+    method("SetVertexData", Filled<GeometrySetVertexData>::call),
+    method("SetWeightData", Filled<GeometrySetWeightData>::call),
+    method("SetPrimitiveData", Filled<GeometrySetPrimitiveData>::call),
+    method("SetElementData", Filled<GeometrySetElementData>::call),
+    method("SetConvexHullData", Filled<GeometrySetConvexHullData>::call),
+    method("SetTriangleMeshData", Filled<GeometrySetTriangleMeshData>::call),
+    method("SetTriangleEdgesData", Filled<GeometrySetTriangleEdgesData>::call),
+    method("SetReductionData", Filled<GeometrySetReductionData>::call),
 };
 
 extern const ScriptModule kGeometryModule = {

@@ -106,8 +106,6 @@ static const ScriptClass kClasses[] = {
     script_class<_Gfx>("_Gfx", kGfx, kSingleton | kZeroIsFalse),
 };
 
-static const ScriptVariable kVariables[] = {
-    {"Gfx", &script_type<_Gfx>, []() -> const void * { return gfx; }},
-};
+static const ScriptVariable kVariables[] = {singleton<gfx>("Gfx")};
 
 extern const ScriptModule kGfxModule = {.name = "TUVO", .classes = kClasses, .variables = kVariables};

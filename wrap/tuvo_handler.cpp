@@ -1,36 +1,19 @@
 #include "objs/lvm/tuvo_handler.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/lvm/tuvo_lvm.h"
+#include "wrap/tuvo_listed.h"
 
-#include <utility>
-
-static LvmThread *get_thread_at(Handler *handler, uint8_t index) {
-    return index < handler->lvmthreads.count ? handler->lvmthreads[index] : nullptr;
-}
-
-// A negative index removes all.
-static bool remove_thread_at(Handler *handler, int index) {
-    if (index >= handler->lvmthreads.count) return false;
-    return HandlerRemoveThread(handler, index < 0 ? nullptr : handler->lvmthreads[size_t(index)]);
-}
-
-static bool swap_threads(Handler *handler, uint8_t first, uint8_t second) {
-    List<LvmThread> &threads = handler->lvmthreads;
-    if (first >= threads.count || second >= threads.count) return false;
-    std::swap(threads.items[first], threads.items[second]);
-    return true;
-}
+using Threads = Listed<&Handler::lvmthreads>;
 
 static const ScriptMember kHandler[] = {
     method("AddThread", HandlerAddThread),
     method("GetThread", HandlerGetThread),
-    method("GetThreadAt", get_thread_at),
-    method("GetThreadIndex",
-           [](Handler *handler, const LvmThread *thread) { return ListIndex(handler->lvmthreads, thread); }),
+    method("GetThreadAt", Threads::get),
+    method("GetThreadIndex", Threads::index),
     method("SetThreadIndex", HandlerSetThreadIndex).expects(",unsigned char const"),
     method("RemoveThread", HandlerRemoveThread),
-    method("RemoveThreadAt", remove_thread_at).expects("int const"),
-    method("SwapThreads", swap_threads),
+    method("RemoveThreadAt", Threads::remove<HandlerRemoveThread>).expects("int const"),
+    method("SwapThreads", Threads::swap),
     method("CanDispatchEvent", HandlerCanDispatchEvent).expects("EventType const"),
     method("DispatchEvent", HandlerDispatchEvent).expects("EventType const"),
     method("DispatchEventC", HandlerDispatchEventC).expects("EventType const"),

@@ -101,7 +101,6 @@ static const ScriptClass kClasses[] = {
     script_class<LibUsage>("uint64_t", {}, kHeldOnly),
 };
 
-static const ScriptVariable kVariables[] = {
-    {"Lib", &script_type<_Lib>, []() -> const void * { return lib; }}};
+static const ScriptVariable kVariables[] = {singleton<lib>("Lib")};
 
 extern const ScriptModule kLibModule = {.name = "TUVO", .classes = kClasses, .variables = kVariables};

@@ -10,6 +10,7 @@
 
 template <auto Items> struct Listed;
 template <class Owner, class Item, class Count, List<Item, Count> Owner::*Items> struct Listed<Items> {
+    static Item *find(Owner *owner, const char *key) { return ListFind(owner->*Items, key); }
     static Item *get(Owner *owner, Count index) {
         const List<Item, Count> &list = owner->*Items;
         return index < list.count ? list[index] : nullptr;

@@ -23,7 +23,6 @@ static const ScriptMember kLvm[] = {
 
 static const ScriptClass kClasses[] = {script_class<_Lvm>("_Lvm", kLvm, kSingleton)};
 
-static const ScriptVariable kVariables[] = {
-    {"Lvm", &script_type<_Lvm>, []() -> const void * { return lvm; }}};
+static const ScriptVariable kVariables[] = {singleton<lvm>("Lvm")};
 
 extern const ScriptModule kLvmModule = {.name = "TUVO", .classes = kClasses, .variables = kVariables};

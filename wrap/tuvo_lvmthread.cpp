@@ -19,7 +19,7 @@ static const std::vector<ScriptMember> kLvmThread = Variables::add_accessors(
 
         method("SetScript", LvmThreadSetScript),
         method("GetVariable", Variables::find),
-        method("GetVariableAt", Variables::at).expects("unsigned char"),
+        method("GetVariableAt", Variables::get).expects("unsigned char"),
         method("GetVariableIndex", Variables::index),
     },
     {

@@ -42,13 +42,13 @@ static const std::vector<ScriptMember> kMaterial = Variables::add_accessors({
     method("SwapSamplerSlots", swap_slots),
     method("SyncVariables", MaterialSyncVariables),
     method("GetVariable", Variables::find),
-    method("GetVariableAt", Variables::at),
+    method("GetVariableAt", Variables::get),
     method("GetVariableIndex", Variables::index),
 });
 
 static const ScriptClass kClasses[] = {script_class<Material>("Material", kMaterial, kConstArguments)};
 
-static const ScriptMember kFunctions[] = {method("New", MaterialNew).named("MaterialNew")};
+static const ScriptMember kFunctions[] = {method("New", MaterialNew)};
 
 extern const ScriptModule kMaterialModule = {
     .name = "Material", .classes = kClasses, .functions = kFunctions};

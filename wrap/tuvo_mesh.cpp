@@ -9,6 +9,6 @@ static const ScriptMember kMesh[] = {
 };
 
 static const ScriptClass kClasses[] = {script_class<Mesh>("Mesh", kMesh)};
-static const ScriptMember kFunctions[] = {method("New", MeshNew).named("MeshNew")};
+static const ScriptMember kFunctions[] = {method("New", MeshNew)};
 
 extern const ScriptModule kMeshModule = {.name = "Mesh", .classes = kClasses, .functions = kFunctions};

@@ -14,10 +14,6 @@ static Object *add_entity(Scene *scene, const Entity *entity, const mat4 &place)
     return entity && entity->object.data ? SceneAddEntity(scene, *entity, place) : nullptr;
 }
 
-static Object *get_object_at(Scene *scene, uint32_t index) {
-    return index < scene->objects.count ? scene->objects[index] : nullptr;
-}
-
 static bool remove_object_at(Scene *scene, int index, bool detach) {
     return index < int64_t(scene->objects.count) &&
            SceneRemoveObject(scene, index < 0 ? nullptr : scene->objects[size_t(index)], detach);
@@ -53,8 +49,7 @@ static const std::vector<ScriptMember> kScene = ObjectAdders<SceneAddObject>::ad
     view("cursor_normal", &Scene::cursor_normal),
 
     method("AddRenderLayer", SceneAddRenderLayer),
-    method("GetRenderLayer",
-           [](Scene *scene, const char *key) { return ListFind(scene->renderlayers, key); }),
+    method("GetRenderLayer", Layers::find),
     method("GetRenderLayerAt", Layers::get),
     method("GetRenderLayerIndex", Layers::index),
     method("SetRenderLayerIndex", Layers::set_index).expects(",unsigned char const"),
@@ -69,7 +64,7 @@ static const std::vector<ScriptMember> kScene = ObjectAdders<SceneAddObject>::ad
     method("RemoveSubScene", SceneRemoveSubScene).expects("int const,"),
     method("SwapSubScenes", SubScenes::swap),
     method("AddVariable", SceneAddVariable).expects(",VariableType const"),
-    method("GetVariable", [](Scene *scene, const char *key) { return ListFind(scene->variables, key); }),
+    method("GetVariable", Variables::find),
     method("GetVariableIndex", Variables::index),
     method("GetVariableAt", Variables::get),
     method("RemoveVariable", SceneRemoveVariable),
@@ -78,7 +73,7 @@ static const std::vector<ScriptMember> kScene = ObjectAdders<SceneAddObject>::ad
     method("AddObject", SceneAddObject).expects(",ObjectType const,int const"),
     method("AddEntity", add_entity),
     method("GetObject", SceneGetObject),
-    method("GetObjectAt", get_object_at),
+    method("GetObjectAt", Listed<&Scene::objects>::get),
     method("GetObjectIndex", SceneGetObjectIndex),
     method("SetObjectIndex", SceneSetObjectIndex).expects(",unsigned int const"),
     method("RemoveObject", SceneRemoveObject),

@@ -1,6 +1,7 @@
 #include "objs/lvm/tuvo_script.h"
 #include "wrap/tuvo_code.h"
 #include "wrap/tuvo_eventmask.h"
+#include "wrap/tuvo_variableaccess.h"
 
 // As for every member of flags: 0 clears all, a negative number clears those of its magnitude.
 static void set_event_mask(Script *script, double number) {
@@ -21,7 +22,7 @@ static const ScriptMember kScript[] = {
     reference("asset", &Script::asset),
     view("source", &Script::source, kReadOnly),
     view("binary", &Script::binary, kReadOnly),
-    property("breakpoint_count", For<Script, code_count_breakpoints>::call),
+    count("breakpoint_count", &Script::breakpoints),
     number("revision", &Script::revision),
     number("activate_breakpoints", &Script::activate_breakpoints),
     property("event_mask", "int64_t", EventMaskOf<&Script::event_mask>::get, set_event_mask),
@@ -38,15 +39,7 @@ static const ScriptClass kClasses[] = {
     script_class<Script>("Script", kScript),
 };
 
-static const ScriptMember kFunctions[] = {
-    method("New", ScriptNew).named("ScriptNew"),
-    method("AddVariable", For<Script, code_add_variable>::call)
-        .named("ScriptAddVariable")
-        .expects(",,VariableType const"),
-    method("GetVariable", For<Script, code_get_variable>::call)
-        .named("ScriptGetVariable")
-        .expects("Script const *"),
-    method("ClearVariables", For<Script, code_clear_variables>::call).named("ScriptClearVariables"),
-};
+static const std::vector<ScriptMember> kFunctions =
+    VariableFunctions<Script>::add_functions({method("New", ScriptNew)});
 
 extern const ScriptModule kScriptModule = {.name = "Script", .classes = kClasses, .functions = kFunctions};

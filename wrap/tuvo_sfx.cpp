@@ -23,8 +23,7 @@ static const ScriptMember kSfx[] = {
 
 static const ScriptClass kMainClasses[] = {script_class<_Sfx>("_Sfx", kSfx, kSingleton)};
 
-static const ScriptVariable kMainVariables[] = {
-    {"Sfx", &script_type<_Sfx>, []() -> const void * { return sfx; }}};
+static const ScriptVariable kMainVariables[] = {singleton<sfx>("Sfx")};
 
 extern const ScriptModule kSfxModule = {.name = "TUVO", .classes = kMainClasses, .variables = kMainVariables};
 

@@ -1,6 +1,7 @@
 #include "objs/material/tuvo_shader.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/math/tuvo_matrix.h"
+#include "wrap/tuvo_variableaccess.h"
 
 #include <algorithm>
 #include <cstring>
@@ -99,18 +100,14 @@ template <auto Records> static auto *get_record(Shader *shader, uint8_t index) {
     return index < records.size() ? &records[index] : nullptr;
 }
 
-template <auto Records> static uint8_t count_records(Shader *shader) {
-    return uint8_t((shader->*Records).size());
-}
-
 static const ScriptMember kShader[] = {
     reference("asset", &Shader::asset),
     view("vertex_code", &Shader::vertex_code, kReadOnly),
     view("fragment_code", &Shader::fragment_code, kReadOnly),
     view("vertex_shader", &Shader::vertex_shader, kReadOnly),
     view("fragment_shader", &Shader::fragment_shader, kReadOnly),
-    property("attribute_count", count_records<&Shader::attributes>),
-    property("uniform_count", count_records<&Shader::uniforms>),
+    count("attribute_count", &Shader::attributes),
+    count("uniform_count", &Shader::uniforms),
     number("optimize", &Shader::optimize),
     property("revision", "unsigned int", &Shader::revision, ShaderSetRevision),
 
@@ -146,24 +143,8 @@ static const ScriptClass kClasses[] = {
 static const ScriptConstant kShaderType[] = {{"kVertex", 0}, {"kFragment", 1}, {"kCompute", 3}};
 static const ScriptGroup kGroups[] = {{"_kShaderType", "ShaderType", kShaderType}};
 
-static Variable *add_variable(Shader *shader, const char *text, VariableType type) {
-    return shader ? VariableAdd(&shader->variables, text, type) : nullptr;
-}
-
-static Variable *get_variable(const Shader *shader, const char *key) {
-    return shader ? ListFind(shader->variables, key) : nullptr;
-}
-
-static void clear_variables(Shader *shader) {
-    if (shader) VariableFreeAll(&shader->variables);
-}
-
-static const ScriptMember kFunctions[] = {
-    method("New", ShaderNew).expects(",ShaderType const").named("ShaderNew"),
-    method("AddVariable", add_variable).expects(",,VariableType const").named("ShaderAddVariable"),
-    method("GetVariable", get_variable).named("ShaderGetVariable"),
-    method("ClearVariables", clear_variables).named("ShaderClearVariables"),
-};
+static const std::vector<ScriptMember> kFunctions =
+    VariableFunctions<Shader>::add_functions({method("New", ShaderNew).expects(",ShaderType const")});
 
 extern const ScriptModule kShaderModule = {
     .name = "Shader", .classes = kClasses, .groups = kGroups, .functions = kFunctions};

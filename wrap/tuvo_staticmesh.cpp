@@ -30,8 +30,7 @@ static bool set_base(StaticMesh *mesh, uint8_t lod) {
 
 static const ScriptMember kStaticMesh[] = {
     reference("object", &StaticMesh::object),
-    property(
-        "lod_count", +[](StaticMesh *mesh) { return mesh->lods.size(); }),
+    count("lod_count", &StaticMesh::lods),
     number("lod_base", &StaticMesh::lod_base, kReadOnly),
     number("lod_method", &StaticMesh::lod_method).expects("LODMethod"),
     method("AddLOD", StaticMeshAddLOD),

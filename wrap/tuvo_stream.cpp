@@ -48,8 +48,8 @@ static const ScriptMember kStream[] = {
 static const ScriptClass kClasses[] = {script_class<Stream>("Stream", kStream)};
 
 static const ScriptMember kFunctions[] = {
-    method("Init", StreamInit).named("StreamInit"),
-    method("SetData", StreamSetText).named("StreamSetData"),
+    method("Init", StreamInit),
+    method("SetData", StreamSetText),
 };
 
 extern const ScriptModule kStreamModule = {.name = "Stream", .classes = kClasses, .functions = kFunctions};

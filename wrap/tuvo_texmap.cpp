@@ -69,8 +69,7 @@ static const ScriptMember kFunctions[] = {
     method("SetData",
            [](Texmap *texmap, std::string_view bytes, uint32_t size) {
                if (texmap) TexmapSetData(texmap, bytes.substr(0, size));
-           })
-        .named("TexmapSetData"),
+           }),
 };
 
 extern const ScriptModule kTexmapModule = {

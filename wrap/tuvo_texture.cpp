@@ -12,8 +12,7 @@ static const ScriptMember kTexture[] = {
         "data", +[](Texture *texture) { return reinterpret_cast<TextureData *>(texture); }),
     view("sampler", &Texture::sampler, kReadOnly),
     view("texmap", &Texture::texmap, kReadOnly),
-    property(
-        "mipmap_count", +[](Texture *texture) { return uint8_t(texture->mipmaps.size()); }),
+    count("mipmap_count", &Texture::mipmaps),
     number("usage", &Texture::usage, kReadOnly),
     number("buffer_id", &Texture::buffer_id, kReadOnly),
     method("Update", TextureUpdate),
@@ -40,7 +39,7 @@ static const ScriptConstant kTextureType[] = {
 static const ScriptGroup kGroups[] = {{"_kTextureType", "TextureType", kTextureType}};
 
 static const ScriptMember kFunctions[] = {
-    method("New", TextureNew).named("TextureNew").expects(",TextureType const"),
+    method("New", TextureNew).expects(",TextureType const"),
 };
 
 extern const ScriptModule kTextureModule = {

@@ -1,5 +1,6 @@
 #include "objs/lvm/tuvo_utility.h"
 #include "wrap/tuvo_code.h"
+#include "wrap/tuvo_variableaccess.h"
 
 static void set_breakpoint(Utility *utility, uint32_t line, bool enabled) {
     CodeSetBreakpoint(utility, line, enabled);
@@ -8,7 +9,7 @@ static void set_breakpoint(Utility *utility, uint32_t line, bool enabled) {
 static const ScriptMember kUtility[] = {
     reference("asset", &Utility::asset),
     view("source", &Utility::source, kReadOnly),
-    property("breakpoint_count", For<Utility, code_count_breakpoints>::call),
+    count("breakpoint_count", &Utility::breakpoints),
     number("activate_breakpoints", &Utility::activate_breakpoints),
     method("GetBreakpoint", For<Utility, CodeGetBreakpoint>::call),
     method("AddBreakpoint", For<Utility, CodeAddBreakpoint>::call),
@@ -19,15 +20,7 @@ static const ScriptMember kUtility[] = {
 
 static const ScriptClass kClasses[] = {script_class<Utility>("Utility", kUtility)};
 
-static const ScriptMember kFunctions[] = {
-    method("New", UtilityNew).named("UtilityNew"),
-    method("AddVariable", For<Utility, code_add_variable>::call)
-        .named("UtilityAddVariable")
-        .expects(",,VariableType const"),
-    method("GetVariable", For<Utility, code_get_variable>::call)
-        .named("UtilityGetVariable")
-        .expects("Utility const *"),
-    method("ClearVariables", For<Utility, code_clear_variables>::call).named("UtilityClearVariables"),
-};
+static const std::vector<ScriptMember> kFunctions =
+    VariableFunctions<Utility>::add_functions({method("New", UtilityNew)});
 
 extern const ScriptModule kUtilityModule = {.name = "Utility", .classes = kClasses, .functions = kFunctions};

@@ -8,6 +8,10 @@
 
 #include "objs/bind/tuvo_bind.h"
 #include "objs/lvm/tuvo_variable.h"
+#include "wrap/tuvo_listed.h"
+
+#include <array>
+#include <bit>
 
 template <class T> inline constexpr VariableType variable_type = {};
 template <> inline constexpr VariableType variable_type<bool> = VariableType::kBool;
@@ -16,39 +20,33 @@ template <> inline constexpr VariableType variable_type<float> = VariableType::k
 template <> inline constexpr VariableType variable_type<vec2> = VariableType::kVec2;
 template <> inline constexpr VariableType variable_type<vec3> = VariableType::kVec3;
 template <> inline constexpr VariableType variable_type<vec4> = VariableType::kVec4;
+template <> inline constexpr VariableType variable_type<quat> = VariableType::kQuat;
 
-template <class Owner> struct VariableAccess {
-    static Variable *find(const Owner *owner, const char *key) { return ListFind(owner->variables, key); }
+template <class Owner> struct VariableAccess : Listed<&Owner::variables> {
+    using Listed<&Owner::variables>::find;
 
-    static Variable *at(const Owner *owner, uint8_t index) {
-        return index < owner->variables.count ? owner->variables[index] : nullptr;
-    }
-
-    static int64_t index(const Owner *owner, const Variable *variable) {
-        return ListIndex(owner->variables, variable);
-    }
-
-    // 0, false or a zero vector when there is none of the type. Colours read as vectors.
-    template <class T> static T get(const Owner *owner, const char *key) {
+    // All zero when there is none of the type, a quaternion too. Colours read as vectors.
+    template <class T> static T get_value(Owner *owner, const char *key) {
         const Variable *variable = find(owner, key);
         VariableType type = variable ? variable->type : VariableType::kWidget;
         if (type == VariableType::kColor) type = VariableType::kVec4;
-        return type == variable_type<T> ? reinterpret_cast<const T &>(variable->_vec4) : T{};
+        if (type == variable_type<T>) return reinterpret_cast<const T &>(variable->_vec4);
+        return std::bit_cast<T>(std::array<char, sizeof(T)>{});
     }
 
-    template <class T> static bool set(const Owner *owner, const char *key, T value) {
+    template <class T> static bool set_value(Owner *owner, const char *key, T value) {
         Variable *variable = find(owner, key);
         if (!variable || variable->type != variable_type<T>) return false;
         reinterpret_cast<T &>(variable->_vec4) = value;
         return true;
     }
 
-    static const char *get_string(const Owner *owner, const char *key) {
+    static const char *get_string(Owner *owner, const char *key) {
         const Variable *variable = find(owner, key);
         return variable ? variable->_string : nullptr;
     }
 
-    static bool set_string(const Owner *owner, const char *key, const char *text) {
+    static bool set_string(Owner *owner, const char *key, const char *text) {
         Variable *variable = find(owner, key);
         if (!variable || variable->type != VariableType::kString) return false;
         VariableSetString(variable, text);
@@ -59,20 +57,42 @@ template <class Owner> struct VariableAccess {
     static std::vector<ScriptMember> add_accessors(std::vector<ScriptMember> rows,
                                                    const std::vector<ScriptMember> &more = {}) {
         rows.insert(rows.end(), {
-                                    method("GetVariableBool", get<bool>),
-                                    method("SetVariableBool", set<bool>),
-                                    method("GetVariableInt", get<int32_t>),
-                                    method("SetVariableInt", set<int32_t>),
-                                    method("GetVariableFloat", get<float>),
-                                    method("SetVariableFloat", set<float>),
-                                    method("GetVariableVec2", get<vec2>),
-                                    method("SetVariableVec2", set<vec2>),
-                                    method("GetVariableVec3", get<vec3>),
-                                    method("SetVariableVec3", set<vec3>),
-                                    method("GetVariableVec4", get<vec4>),
-                                    method("SetVariableVec4", set<vec4>),
+                                    method("GetVariableBool", get_value<bool>),
+                                    method("SetVariableBool", set_value<bool>).expects(",bool const"),
+                                    method("GetVariableInt", get_value<int32_t>),
+                                    method("SetVariableInt", set_value<int32_t>).expects(",int const"),
+                                    method("GetVariableFloat", get_value<float>),
+                                    method("SetVariableFloat", set_value<float>).expects(",float const"),
+                                    method("GetVariableVec2", get_value<vec2>),
+                                    method("SetVariableVec2", set_value<vec2>),
+                                    method("GetVariableVec3", get_value<vec3>),
+                                    method("SetVariableVec3", set_value<vec3>),
+                                    method("GetVariableVec4", get_value<vec4>),
+                                    method("SetVariableVec4", set_value<vec4>),
                                 });
         rows.insert(rows.end(), more.begin(), more.end());
+        return rows;
+    }
+};
+
+// The module functions for records that declare variables: scripts may give nil for the record.
+template <class Record> struct VariableFunctions {
+    static Variable *add(Record *record, const char *text, VariableType type) {
+        return record ? VariableAdd(&record->variables, text, type) : nullptr;
+    }
+    static Variable *get(const Record *record, const char *key) {
+        return record ? ListFind(record->variables, key) : nullptr;
+    }
+    static void clear(Record *record) {
+        if (record) VariableFreeAll(&record->variables);
+    }
+
+    static std::vector<ScriptMember> add_functions(std::vector<ScriptMember> rows) {
+        rows.insert(rows.end(), {
+                                    method("AddVariable", add).expects(",,VariableType const"),
+                                    method("GetVariable", get),
+                                    method("ClearVariables", clear),
+                                });
         return rows;
     }
 };

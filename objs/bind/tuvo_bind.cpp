@@ -321,11 +321,7 @@ static int userdata_equals(lua_State *L) {
 
 static int get_variable(lua_State *L) {
     auto *variable = static_cast<const ScriptVariable *>(lua_touserdata(L, lua_upvalueindex(1)));
-    if (int given = lua_gettop(L)) {
-        std::string message = std::to_string(script_line_at(L, 1)) + ": Error in " + variable->name +
-                              " expected 0..0 args, got " + std::to_string(given);
-        script_raise_at(L, true, message.c_str());
-    }
+    if (lua_gettop(L)) script_refuse_count(L, variable->name, 0);
     (variable->is_static ? script_push_static : script_push_record)(L, variable->type, variable->find());
     return 1;
 }

@@ -53,7 +53,6 @@ struct ScriptMember {
     std::span<const ScriptArgument> arguments;                       // a setter's one, a method's all
     const ScriptType *type = nullptr;
     const char *expected = nullptr; // replaces the derived type texts in messages; ',' between a method's
-    const char *display = nullptr;  // replaces "Class::member" in messages
     bool (*exists)(const void *record) = nullptr;
 
     enum Recorded : uint8_t { kNever, kWhenRead, kWhenWritten };
@@ -61,9 +60,6 @@ struct ScriptMember {
     // Refinements, chained behind a row: number("angle", &Cone::angle).when(is_cone)
     ScriptMember expects(const char *types) const {
         return with([&](ScriptMember &m) { m.expected = types; });
-    }
-    ScriptMember named(const char *name_in_errors) const {
-        return with([&](ScriptMember &m) { m.display = name_in_errors; });
     }
     ScriptMember records(Recorded when) const {
         return with([&](ScriptMember &m) { m.recorded = when; });
@@ -88,9 +84,10 @@ private:
 enum ScriptClassOptions : uint32_t {
     kSingleton = 1, // methods find the record themselves: the value they are called on isn't passed to them
     kConstArguments = 2, // messages call a method's numbers "float const", not "float"
-    kQuiet = 4,       // on a freed record members read as nil and ignore writes, instead of raising an error
-    kZeroIsFalse = 8, // the number 0 given for a flag is false; elsewhere every number is true
-    kHeldOnly = 16,   // no metatable: scripts can hold a value and pass it on
+    kQuiet = 4, // on a freed record members read as nil and ignore writes, instead of raising an error
+    kZeroIsFalse =
+        kScriptZeroIsFalse, // the number 0 given for a flag is false; elsewhere every number is true
+    kHeldOnly = 16,         // no metatable: scripts can hold a value and pass it on
 };
 
 struct ScriptClass {
@@ -137,6 +134,12 @@ struct ScriptVariable {
 // A class without fields whose one instance only carries methods: Vec3 for _Vec3.
 template <class T> ScriptVariable companion(const char *name) {
     return {name, &script_type<T>, []() -> const void * { return &script_type<T>; }, true};
+}
+
+// The record that an engine variable points to: App for app.
+template <auto &Record> ScriptVariable singleton(const char *name) {
+    using Type = std::remove_pointer_t<std::remove_reference_t<decltype(Record)>>;
+    return {name, &script_type<Type>, []() -> const void * { return Record; }};
 }
 
 // Several tables may add to one module: they share its name.
@@ -232,11 +235,20 @@ template <class Where> ScriptMember number(const char *name, Where where, Script
     return row;
 }
 
-// How many records an owned list holds.
+// How many records a list holds.
 template <class Record, class Owned> ScriptMember count(const char *name, Owned Record::*list) {
     using Count = decltype(Owned::count);
     ScriptMember row = number(name, static_cast<Count *>(nullptr), kReadOnly);
     row.offset = script_offset(list) + ptrdiff_t(offsetof(Owned, count));
+    return row;
+}
+
+template <class Record, class Item> ScriptMember count(const char *name, std::vector<Item> Record::*items) {
+    ScriptMember row = script_row(name, items);
+    row.access = kReadOnly;
+    row.read = [](const ScriptAccessCall &call) {
+        lua_pushnumber(call.L, lua_Number(call.field<std::vector<Item>>().size()));
+    };
     return row;
 }
 

@@ -32,8 +32,9 @@ void script_push_type_name(lua_State *L, int index) {
     }
 }
 
+static const char *name_of(const ScriptType *type) { return type && type->name ? type->name : "void"; }
+
 static std::string name_in_errors(const ScriptMethod *method) {
-    if (method->row->display) return method->row->display;
     return std::string(method->scope) + (method->owner ? "::" : "") + method->row->name;
 }
 
@@ -70,13 +71,13 @@ static std::vector<ExpectedArgument> expected_arguments(const ScriptMethod *meth
         method->owner && method->owner->options & kConstArguments && method->use == ScriptMethod::kCall;
     for (ExpectedArgument &expected : list) {
         const ScriptArgument &argument = expected.argument;
-        const char *name = argument.type && argument.type->name ? argument.type->name : "void";
         switch (argument.kind) {
         case ScriptArgument::kRecord:
-            expected.text = std::string(name) + argument.text;
+            expected.text = std::string(name_of(argument.type)) + argument.text;
             break;
         case ScriptArgument::kCopy:
-            expected.text = std::string(name) + (method->use == ScriptMethod::kCall ? " const" : "");
+            expected.text =
+                std::string(name_of(argument.type)) + (method->use == ScriptMethod::kCall ? " const" : "");
             break;
         case ScriptArgument::kText:
             expected.text = argument.text;
@@ -137,7 +138,6 @@ static bool is_type(lua_State *L, int index, const ScriptArgument &argument) {
     refuse_value(L, name, index, index, expected);
 }
 
-// Lua's position prefix is empty where a native function called, which for members is the metamethod.
 void script_raise_at(lua_State *L, bool with_position, const char *message) {
     if (with_position) {
         luaL_where(L, 1);
@@ -150,17 +150,18 @@ void script_raise_at(lua_State *L, bool with_position, const char *message) {
     __builtin_unreachable();
 }
 
+void script_refuse_count(lua_State *L, const std::string &name, int expected) {
+    std::string count = std::to_string(expected);
+    std::string message = std::to_string(script_line_at(L, 1)) + ": Error in " + name + " expected " + count +
+                          ".." + count + " args, got " + std::to_string(lua_gettop(L));
+    script_raise_at(L, true, message.c_str());
+}
+
 // Lua errors are C++ exceptions here, so the strings on the way are freed.
 void script_refuse(lua_State *L, const ScriptMethod *method, bool by_metamethod) {
     std::vector<ExpectedArgument> expected = expected_arguments(method);
-    int count = int(expected.size()), given = lua_gettop(L);
-    if (given != count) {
-        luaL_where(L, 1);
-        lua_pushfstring(L, "%d: Error in %s expected %d..%d args, got %d", script_line_at(L, 1),
-                        name_in_errors(method).c_str(), count, count, given);
-        lua_concat(L, 2);
-        lua_error(L);
-    }
+    int count = int(expected.size());
+    if (lua_gettop(L) != count) script_refuse_count(L, name_in_errors(method), count);
     for (int i = 0; i < count; ++i) {
         if (!is_kind(L, i + 1, expected[i].argument.kind)) {
             refuse_type(L, name_in_errors(method), i + 1, expected[i].text.c_str());
@@ -168,9 +169,7 @@ void script_refuse(lua_State *L, const ScriptMethod *method, bool by_metamethod)
     }
     for (int i = 0; i < count; ++i) {
         if (!is_type(L, i + 1, expected[i].argument)) {
-            std::string type =
-                std::string(expected[i].argument.type->name ? expected[i].argument.type->name : "void") +
-                " *";
+            std::string type = std::string(name_of(expected[i].argument.type)) + " *";
             refuse_type(L, wrapper_name(method), i + 1, type.c_str());
         }
     }

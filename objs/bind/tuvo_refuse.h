@@ -10,5 +10,6 @@ bool script_fits(lua_State *L, const ScriptMethod *method);
 
 // Lua's position prefix is empty where a native function called, which for members is the metamethod.
 [[noreturn]] void script_raise_at(lua_State *L, bool with_position, const char *message);
+[[noreturn]] void script_refuse_count(lua_State *L, const std::string &name, int expected); // of arguments
 [[noreturn]] void script_refuse_overloads(lua_State *L, const ScriptMethod *variants);
 [[noreturn]] void script_refuse_write(lua_State *L, bool by_metamethod); // to what is read-only
