@@ -275,6 +275,6 @@ void AppWriteLua(LuaText *text) {
                     {"auxiliary_sends", app->soundconfig.auxiliary_sends},
                     {"hrtf", app->soundconfig.hrtf}});
     LuaTextPrint(text, "App:UpdateSoundConfig()\n");
-    HandlerWriteLua(app->handler, "App", text);
+    HandlerWriteLuaOf(app->handler, "App", text);
     SfxWriteLua(text);
 }

@@ -190,7 +190,7 @@ void HandlerWriteLua(const Handler &handler, LuaText *text) {
     }
 }
 
-void HandlerWriteLua(const Handler &handler, const char *owner, LuaText *text) {
+void HandlerWriteLuaOf(const Handler &handler, const char *owner, LuaText *text) {
     if (!handler.lvmthreads.count) return;
     LuaTextLocal(text, "hdl", "%s.handler", owner);
     HandlerWriteLua(handler, text);

@@ -39,7 +39,7 @@ void HandlerDispatchEventC(Handler *handler, int event);                // to th
 
 void HandlerWriteLua(const Handler &handler, LuaText *text); // as "hdl"
 // If it has threads, of the record in the owner's variable.
-void HandlerWriteLua(const Handler &handler, const char *owner, LuaText *text);
+void HandlerWriteLuaOf(const Handler &handler, const char *owner, LuaText *text);
 
 // Marks an event as under way. What is removed meanwhile stays in memory until the outermost one is over.
 struct EventScope {

@@ -160,7 +160,7 @@ void MaterialWriteLua(Material *material, LuaText *text) {
         if (!texture || !texture->asset) continue;
         LuaTextPrint(text, "mtl:SetTexture(%u,Lib:GetTexture(%u))\n", i, texture->asset->uid);
     }
-    HandlerWriteLua(material->handler, "mtl", text);
+    HandlerWriteLuaOf(material->handler, "mtl", text);
 }
 
 static const bool kind = AssetFillKind<Material, MaterialFree, MaterialWriteLua>();

@@ -38,7 +38,7 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
         LuaTextLocal(text, object.kind->local, "obj.data.%s", object.kind->member);
         object.kind->write(object, object.data.record, text);
     }
-    if (save_flags & fHandler) HandlerWriteLua(object.handler, "obj", text);
+    if (save_flags & fHandler) HandlerWriteLuaOf(object.handler, "obj", text);
     const Object *root = save_flags & fRoot ? ObjectGetSavedRoot(object) : nullptr;
     if (root) LuaTextPrint(text, "obj:Attach(scn:GetObject(%u),nil)\n", root->uid);
     const mat4 &m = root == object.root ? object.transform.basis_matrix : object.model_matrix;

@@ -77,7 +77,7 @@ static void write_subscenes(const Scene &scene, LuaText *text) {
 void SceneWriteLua(const Scene *scene, LuaText *text) {
     LuaTextLocal(text, "scn", "Scene.New(%q)", scene->asset->name);
     write_settings(*scene, text);
-    HandlerWriteLua(scene->handler, "scn", text);
+    HandlerWriteLuaOf(scene->handler, "scn", text);
     write_objects(*scene, text);
     write_renderlayers(*scene, text);
     write_subscenes(*scene, text);
