@@ -50,6 +50,7 @@ enum EventType : int32_t {
     kOnGamepadButtons,
     kOnKeyboard,
     kOnIgnoreNotResponding, // never raised: scripts with this bit are exempt from the watchdog
+    kEventCount
 };
 
 // What an event is about. An event raised inside another one puts these back when it is over.

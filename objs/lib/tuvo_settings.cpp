@@ -9,7 +9,6 @@
 
 #include <cstdio>
 #include <cstring>
-#include <dlfcn.h>
 #include <filesystem>
 
 void (*lib_write_app_settings)(LuaText *text);
@@ -139,11 +138,7 @@ static void unload_native(const std::string &path) {
     lua_State *L = lvm->state;
     lua_getfield(L, LUA_REGISTRYINDEX, ("LOADLIB: " + extern_file(path)).c_str());
     void **library = static_cast<void **>(lua_touserdata(L, -1));
-    if (library && *library) {
-        lvm_unload_native_library(L, *library);
-        dlclose(*library);
-        *library = nullptr; // the collector frees it no second time
-    }
+    if (library) lvm_unload_native_library(L, library);
     lua_pop(L, 1);
 }
 

@@ -200,7 +200,7 @@ static std::string find_library_path(lua_State *L, void *library) {
     return path;
 }
 
-void lvm_unload_native_library(lua_State *L, void *library) {
+static void call_luaclose(lua_State *L, void *library) {
     std::string path = find_library_path(L, library);
     if (path.empty()) return;
     std::string function = "luaclose_" + std::string(utils_get_stem(path));
@@ -210,13 +210,15 @@ void lvm_unload_native_library(lua_State *L, void *library) {
     }
 }
 
+void lvm_unload_native_library(lua_State *L, void **library) {
+    if (!*library) return;
+    call_luaclose(L, *library);
+    dlclose(*library);
+    *library = nullptr;
+}
+
 static int lvm_native_library_gc(lua_State *L) {
-    void **library = static_cast<void **>(luaL_checkudata(L, 1, "_LOADLIB"));
-    if (*library) {
-        lvm_unload_native_library(L, *library);
-        dlclose(*library);
-        *library = nullptr;
-    }
+    lvm_unload_native_library(L, static_cast<void **>(luaL_checkudata(L, 1, "_LOADLIB")));
     return 0;
 }
 

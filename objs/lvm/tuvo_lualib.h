@@ -9,5 +9,5 @@ void LuaLibOpen(lua_State *L);
 
 std::string lvm_state_text(lua_State *L); // how reports and printed lines name a state
 
-// Calls the function "luaclose_<name>" of a native script extension that is about to be freed, if it has one.
-void lvm_unload_native_library(lua_State *L, void *library);
+// Frees a native script extension, unless that has happened, once its function "luaclose_<name>" has run.
+void lvm_unload_native_library(lua_State *L, void **library);

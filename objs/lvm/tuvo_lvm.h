@@ -1,6 +1,7 @@
 // The script host: one Lua state for the whole run, in which every script thread lives.
 #pragma once
 
+#include "objs/app/tuvo_event.h"
 #include "objs/app/tuvo_list.h"
 #include "objs/lib/tuvo_stream.h"
 
@@ -47,5 +48,4 @@ struct EventChunk {
     const char *text;
     int function; // registry reference
 };
-inline constexpr int kEventCount = 37;
 extern EventChunk lvm_event_chunks[kEventCount];
