@@ -1,7 +1,7 @@
 // Opening a package and reading all of it, beside the bare reading and decompressing; and look-ups among many
 // assets, beside those among few.
 #include "bench/turns.h"
-#include "objs/app/tuvo_log.h"
+#include "objs/base/tuvo_log.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "tests/package_writer.h"

@@ -1,7 +1,7 @@
 // Our codec beside LZ4 on the same data.
 #include "bench/turns.h"
-#include "objs/lib/tuvo_fastlz.h"
-#include "objs/lib/tuvo_stream.h"
+#include "objs/base/tuvo_fastlz.h"
+#include "objs/base/tuvo_stream.h"
 
 #include <cmath>
 #include <lz4.h>

@@ -1,14 +1,14 @@
 // What scenes cost beside the least that has to be done: a frame of 10,000 visible objects beside the OpenGL
 // calls that it makes, and loading a scene from its text beside the text itself.
 #include "bench/turns.h"
-#include "objs/app/tuvo_event.h"
-#include "objs/app/tuvo_log.h"
+#include "objs/base/tuvo_event.h"
+#include "objs/base/tuvo_log.h"
+#include "objs/camera/tuvo_renderlayer.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/mesh/tuvo_staticmesh.h"
 #include "objs/mesh/tuvo_surface.h"
 #include "objs/object/tuvo_objectupdate.h"
-#include "objs/scene/tuvo_renderlayer.h"
 #include "objs/scene/tuvo_scene.h"
 #include "tests/window.h"
 #include "tests/written.h"

@@ -1,4 +1,4 @@
-#include "objs/app/tuvo_profiler.h"
+#include "objs/base/tuvo_profiler.h"
 #include "tests/app_fixture.h"
 
 struct AppScriptTest : AppTest {};

@@ -1,6 +1,6 @@
 #include "objs/camera/tuvo_camera.h"
 #include "objs/camera/tuvo_lightsource.h"
-#include "objs/scene/tuvo_renderlayer.h"
+#include "objs/camera/tuvo_renderlayer.h"
 #include "tests/object_fixture.h"
 
 static void expect_near(vec4 a, vec4 b) {

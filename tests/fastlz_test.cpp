@@ -1,4 +1,4 @@
-#include "objs/lib/tuvo_fastlz.h"
+#include "objs/base/tuvo_fastlz.h"
 
 #include <gtest/gtest.h>
 #include <memory>

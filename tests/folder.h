@@ -1,7 +1,7 @@
 // A folder for the files of a test, which is the working folder meanwhile.
 #pragma once
 
-#include "objs/app/tuvo_utils.h"
+#include "objs/base/tuvo_utils.h"
 
 #include <filesystem>
 #include <fstream>

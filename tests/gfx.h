@@ -2,7 +2,7 @@
 // worst that can happen to GL between two frames.
 #pragma once
 
-#include "objs/app/tuvo_log.h"
+#include "objs/base/tuvo_log.h"
 #include "objs/gfx/tuvo_gfx.h"
 #include "tests/window.h"
 

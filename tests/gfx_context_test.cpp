@@ -1,5 +1,5 @@
-#include "objs/app/tuvo_log.h"
-#include "objs/app/tuvo_run.h"
+#include "objs/base/tuvo_log.h"
+#include "objs/base/tuvo_run.h"
 #include "tests/gfx.h"
 
 TEST_F(GfxTest, ReportsTheContextAndItsLimits) {

@@ -1,5 +1,5 @@
-#include "objs/app/tuvo_dbg.h"
-#include "objs/app/tuvo_log.h"
+#include "objs/base/tuvo_dbg.h"
+#include "objs/base/tuvo_log.h"
 #include "objs/lvm/tuvo_handler.h"
 #include "objs/lvm/tuvo_hook.h"
 #include "objs/lvm/tuvo_lvm.h"

@@ -2,8 +2,8 @@
 // keep their content in a side file.
 #pragma once
 
-#include "objs/app/tuvo_dbg.h"
-#include "objs/app/tuvo_log.h"
+#include "objs/base/tuvo_dbg.h"
+#include "objs/base/tuvo_log.h"
 #include "objs/lib/tuvo_assetfile.h"
 #include "objs/lib/tuvo_folder.h"
 #include "objs/lvm/tuvo_lvm.h"

@@ -1,6 +1,6 @@
-#include "objs/app/tuvo_list.h"
+#include "objs/base/tuvo_list.h"
 
-#include "objs/lib/tuvo_index.h"
+#include "objs/base/tuvo_index.h"
 
 #include <gtest/gtest.h>
 

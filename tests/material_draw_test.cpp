@@ -1,4 +1,4 @@
-#include "objs/app/tuvo_run.h"
+#include "objs/base/tuvo_run.h"
 #include "tests/material.h"
 
 TEST_F(MaterialTest, ScriptsSetUniforms) {

@@ -1,5 +1,5 @@
 // What scripts see of the value types beyond the results of their functions.
-#include "objs/app/tuvo_log.h"
+#include "objs/base/tuvo_log.h"
 #include "objs/math/tuvo_bounds.h"
 #include "tests/script.h"
 

@@ -1,8 +1,8 @@
 // Two scenes that hold nothing but objects, and a script state that knows the first one as "scn".
 #pragma once
 
-#include "objs/app/tuvo_dbg.h"
-#include "objs/app/tuvo_log.h"
+#include "objs/base/tuvo_dbg.h"
+#include "objs/base/tuvo_log.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/object/tuvo_objectupdate.h"
 #include "objs/scene/tuvo_scene.h"

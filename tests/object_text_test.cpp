@@ -1,4 +1,4 @@
-#include "objs/app/tuvo_uidmap.h"
+#include "objs/base/tuvo_uidmap.h"
 #include "objs/camera/tuvo_camera.h"
 #include "objs/camera/tuvo_lightsource.h"
 #include "objs/object/tuvo_objecttext.h"

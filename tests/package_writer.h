@@ -1,7 +1,7 @@
 // Writes packages, which the engine itself only reads.
 #pragma once
 
-#include "objs/lib/tuvo_fastlz.h"
+#include "objs/base/tuvo_fastlz.h"
 
 #include <cstdint>
 #include <fstream>

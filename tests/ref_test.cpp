@@ -1,4 +1,4 @@
-#include "objs/lvm/tuvo_ref.h"
+#include "objs/base/tuvo_ref.h"
 
 #include <gtest/gtest.h>
 #include <vector>

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "objs/app/tuvo_app.h"
+#include "objs/camera/tuvo_renderlayer.h"
 #include "objs/object/tuvo_objectupdate.h"
-#include "objs/scene/tuvo_renderlayer.h"
 #include "objs/scene/tuvo_scene.h"
 #include "tests/material.h"
 

@@ -1,5 +1,5 @@
-#include "objs/app/tuvo_profiler.h"
 #include "objs/app/tuvo_socket.h"
+#include "objs/base/tuvo_profiler.h"
 
 #include <gtest/gtest.h>
 #include <string>

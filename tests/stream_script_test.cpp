@@ -1,4 +1,4 @@
-#include "objs/lib/tuvo_stream.h"
+#include "objs/base/tuvo_stream.h"
 #include "tests/script.h"
 
 #include <gtest/gtest.h>

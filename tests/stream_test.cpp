@@ -1,5 +1,5 @@
-#include "objs/app/tuvo_log.h"
-#include "objs/lvm/tuvo_ref.h"
+#include "objs/base/tuvo_log.h"
+#include "objs/base/tuvo_ref.h"
 #include "tests/folder.h"
 
 #include <cstring>

@@ -1,7 +1,7 @@
-#include "objs/app/tuvo_log.h"
-#include "objs/app/tuvo_mipmap.h"
-#include "objs/app/tuvo_utils.h"
+#include "objs/base/tuvo_log.h"
+#include "objs/base/tuvo_utils.h"
 #include "objs/math/tuvo_random.h"
+#include "objs/texture/tuvo_mipmap.h"
 
 #include <algorithm>
 #include <cerrno>

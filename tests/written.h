@@ -1,8 +1,8 @@
 // The text that a record's writer gives: WrittenText(SceneWriteLua, scene).
 #pragma once
 
+#include "objs/base/tuvo_luatext.h"
 #include "objs/lib/tuvo_assetfile.h"
-#include "objs/lib/tuvo_luatext.h"
 
 #include <string>
 

@@ -1,4 +1,4 @@
-#include "objs/lib/tuvo_asset.h"
+#include "objs/base/tuvo_asset.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/lib/tuvo_assetfile.h"
 

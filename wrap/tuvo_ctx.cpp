@@ -1,6 +1,6 @@
 #include "objs/app/tuvo_app.h"
 #include "objs/app/tuvo_context.h"
-#include "objs/app/tuvo_dbg.h"
+#include "objs/base/tuvo_dbg.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/gfx/tuvo_gfx.h"
 #include "objs/lib/tuvo_lib.h"

@@ -4,7 +4,7 @@
 //     method("RemoveRenderLayerAt", Layers::remove<SceneRemoveRenderLayer>),
 #pragma once
 
-#include "objs/app/tuvo_list.h"
+#include "objs/base/tuvo_list.h"
 
 #include <utility>
 

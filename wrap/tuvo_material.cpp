@@ -1,5 +1,5 @@
 #include "objs/material/tuvo_material.h"
-#include "objs/app/tuvo_slots.h"
+#include "objs/base/tuvo_slots.h"
 #include "objs/bind/tuvo_bind.h"
 #include "wrap/tuvo_variableaccess.h"
 

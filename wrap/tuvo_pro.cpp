@@ -1,4 +1,4 @@
-#include "objs/app/tuvo_profiler.h"
+#include "objs/base/tuvo_profiler.h"
 #include "objs/bind/tuvo_bind.h"
 
 static const ScriptMember kPro[] = {

@@ -1,4 +1,4 @@
-#include "objs/scene/tuvo_renderlayer.h"
+#include "objs/camera/tuvo_renderlayer.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/scene/tuvo_sceneray.h"
 

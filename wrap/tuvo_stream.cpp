@@ -1,4 +1,4 @@
-#include "objs/lib/tuvo_stream.h"
+#include "objs/base/tuvo_stream.h"
 #include "objs/bind/tuvo_bind.h"
 
 // A count of 0 means the text up to its first NUL; no count reaches beyond the string.

@@ -1,9 +1,9 @@
-#include "objs/app/tuvo_utils.h"
+#include "objs/base/tuvo_utils.h"
 #include "objs/app/tuvo_app.h"
-#include "objs/app/tuvo_mipmap.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/gfx/tuvo_gfx.h"
 #include "objs/lib/tuvo_lib.h"
+#include "objs/texture/tuvo_mipmap.h"
 #include "objs/texture/tuvo_texture.h"
 
 struct _Utils {};

@@ -1,5 +1,5 @@
 // The value types and the namespaces that compute with them.
-#include "objs/app/tuvo_log.h"
+#include "objs/base/tuvo_log.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/math/tuvo_bounds.h"
 #include "objs/math/tuvo_colorspace.h"

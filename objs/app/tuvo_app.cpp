@@ -3,10 +3,11 @@
 #include "objs/app/tuvo_app.h"
 
 #include "objs/app/tuvo_input.h"
-#include "objs/app/tuvo_log.h"
-#include "objs/app/tuvo_profiler.h"
 #include "objs/app/tuvo_queue.h"
 #include "objs/app/tuvo_scenelist.h"
+#include "objs/base/tuvo_log.h"
+#include "objs/base/tuvo_profiler.h"
+#include "objs/camera/tuvo_renderlayer.h"
 #include "objs/gfx/tuvo_gfx.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lib/tuvo_settings.h"
@@ -14,7 +15,6 @@
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/material/tuvo_shader.h"
 #include "objs/math/tuvo_random.h"
-#include "objs/scene/tuvo_renderlayer.h"
 #include "wrap/tuvo_modules.h"
 
 #include <filesystem>

@@ -2,8 +2,8 @@
 // states and the frame.
 #pragma once
 
-#include "objs/app/tuvo_run.h"
-#include "objs/lib/tuvo_luatext.h"
+#include "objs/base/tuvo_luatext.h"
+#include "objs/base/tuvo_run.h"
 #include "objs/lvm/tuvo_handler.h"
 #include "objs/platform/tuvo_platform.h"
 #include "objs/sound/tuvo_sfx.h"

@@ -1,7 +1,7 @@
 #include "objs/app/tuvo_input.h"
 
 #include "objs/app/tuvo_app.h"
-#include "objs/app/tuvo_profiler.h"
+#include "objs/base/tuvo_profiler.h"
 #include "objs/math/tuvo_vector.h"
 
 #include <cstring>

@@ -2,7 +2,7 @@
 // App. Positions are fractions of the window.
 #pragma once
 
-#include "objs/app/tuvo_event.h"
+#include "objs/base/tuvo_event.h"
 
 // What keys that type nothing are called; the others have the code of their character.
 enum KeyCode : int32_t {

@@ -1,9 +1,9 @@
 #include "objs/app/tuvo_scenelist.h"
 
 #include "objs/app/tuvo_app.h"
-#include "objs/app/tuvo_log.h"
-#include "objs/app/tuvo_profiler.h"
 #include "objs/app/tuvo_queue.h"
+#include "objs/base/tuvo_log.h"
+#include "objs/base/tuvo_profiler.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lvm/tuvo_script.h"
 

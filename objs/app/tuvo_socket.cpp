@@ -1,7 +1,7 @@
 #include "objs/app/tuvo_socket.h"
 
-#include "objs/app/tuvo_profiler.h"
-#include "objs/lvm/tuvo_ref.h"
+#include "objs/base/tuvo_profiler.h"
+#include "objs/base/tuvo_ref.h"
 
 #include <cstdlib>
 

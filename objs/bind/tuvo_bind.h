@@ -13,8 +13,8 @@
 //     static const ScriptClass kClasses[] = {script_class<LightSource>("LightSource", kLightSource)};
 #pragma once
 
+#include "objs/bind/tuvo_fault.h"
 #include "objs/bind/tuvo_pass.h"
-#include "objs/lvm/tuvo_fault.h"
 
 #include <span>
 #include <tuple>

@@ -2,7 +2,7 @@
 // one, or a copy of its own.
 #pragma once
 
-#include "objs/lvm/tuvo_ref.h"
+#include "objs/base/tuvo_ref.h"
 
 #include <cstddef>
 #include <cstdint>

@@ -1,6 +1,6 @@
 #include "objs/camera/tuvo_camera.h"
 
-#include "objs/app/tuvo_profiler.h"
+#include "objs/base/tuvo_profiler.h"
 #include "objs/object/tuvo_objectupdate.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #include "objs/gfx/tuvo_gfx.h"
 
-#include "objs/app/tuvo_log.h"
-#include "objs/app/tuvo_run.h"
-#include "objs/lvm/tuvo_ref.h"
+#include "objs/base/tuvo_log.h"
+#include "objs/base/tuvo_ref.h"
+#include "objs/base/tuvo_run.h"
 
 #include <algorithm>
 #include <charconv>

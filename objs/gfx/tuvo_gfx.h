@@ -5,7 +5,7 @@
 // owns the context uses it.
 #pragma once
 
-#include "objs/app/tuvo_profiler.h"
+#include "objs/base/tuvo_profiler.h"
 #include "objs/gfx/tuvo_gfxdraw.h"
 #include "objs/gfx/tuvo_gfxmatrix.h"
 #include "objs/gfx/tuvo_gfxstate.h"

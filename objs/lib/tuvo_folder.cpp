@@ -1,6 +1,6 @@
 #include "objs/lib/tuvo_folder.h"
 
-#include "objs/app/tuvo_log.h"
+#include "objs/base/tuvo_log.h"
 #include "objs/lib/tuvo_assetfile.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "objs/lib/tuvo_lib.h"
 
-#include "objs/app/tuvo_log.h"
-#include "objs/app/tuvo_profiler.h"
+#include "objs/base/tuvo_log.h"
+#include "objs/base/tuvo_profiler.h"
 #include "objs/lib/tuvo_loader.h"
 #include "objs/lvm/tuvo_lvm.h"
 

@@ -3,9 +3,9 @@
 // uid as text; the first request runs the asset's file, which builds its record.
 #pragma once
 
-#include "objs/app/tuvo_list.h"
-#include "objs/lib/tuvo_asset.h"
-#include "objs/lib/tuvo_index.h"
+#include "objs/base/tuvo_asset.h"
+#include "objs/base/tuvo_index.h"
+#include "objs/base/tuvo_list.h"
 #include "objs/lib/tuvo_package.h"
 #include "objs/lib/tuvo_settings.h"
 

@@ -1,6 +1,6 @@
 #include "objs/lib/tuvo_loader.h"
 
-#include "objs/app/tuvo_profiler.h"
+#include "objs/base/tuvo_profiler.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lvm/tuvo_hook.h"
 #include "objs/lvm/tuvo_lvm.h"

@@ -1,7 +1,7 @@
 // Loads in the background of frames: a request's file runs in slices, between which frames go on.
 #pragma once
 
-#include "objs/lib/tuvo_asset.h"
+#include "objs/base/tuvo_asset.h"
 
 struct ObjectGroup;
 

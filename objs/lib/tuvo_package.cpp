@@ -1,7 +1,7 @@
 #include "objs/lib/tuvo_package.h"
 
-#include "objs/app/tuvo_utils.h"
-#include "objs/lib/tuvo_fastlz.h"
+#include "objs/base/tuvo_fastlz.h"
+#include "objs/base/tuvo_utils.h"
 
 #include <algorithm>
 #include <cstring>

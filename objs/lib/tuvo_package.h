@@ -7,8 +7,8 @@
 // Packages come from strangers: what opens has been checked against the file, and reading relies on it.
 #pragma once
 
-#include "objs/lib/tuvo_index.h"
-#include "objs/lib/tuvo_stream.h"
+#include "objs/base/tuvo_index.h"
+#include "objs/base/tuvo_stream.h"
 
 #include <string>
 #include <vector>

@@ -1,7 +1,7 @@
 #include "objs/lib/tuvo_settings.h"
 
-#include "objs/app/tuvo_log.h"
-#include "objs/app/tuvo_run.h"
+#include "objs/base/tuvo_log.h"
+#include "objs/base/tuvo_run.h"
 #include "objs/lib/tuvo_assetfile.h"
 #include "objs/lvm/tuvo_lualib.h"
 #include "objs/lvm/tuvo_lvm.h"

@@ -1,7 +1,7 @@
 // The project's settings: the ".conf", and the lists that it keeps for the people who make the project.
 #pragma once
 
-#include "objs/lib/tuvo_luatext.h"
+#include "objs/base/tuvo_luatext.h"
 
 #include <cstdint>
 #include <string>

@@ -6,7 +6,7 @@
 //     SideDataRelease(&texmap->pixels);
 #pragma once
 
-#include "objs/lib/tuvo_asset.h"
+#include "objs/base/tuvo_asset.h"
 
 struct SideData {
     uint8_t *data = nullptr; // null while it isn't in memory

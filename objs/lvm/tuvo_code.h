@@ -2,7 +2,7 @@
 // in its place, and the debugger's breakpoints.
 #pragma once
 
-#include "objs/lib/tuvo_asset.h"
+#include "objs/base/tuvo_asset.h"
 #include "objs/lvm/tuvo_variable.h"
 
 #include <vector>

@@ -8,7 +8,7 @@
 //     }
 #pragma once
 
-#include "objs/app/tuvo_event.h"
+#include "objs/base/tuvo_event.h"
 #include "objs/lvm/tuvo_thread.h"
 
 #include <optional>

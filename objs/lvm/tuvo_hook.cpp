@@ -1,8 +1,8 @@
 #include "objs/lvm/tuvo_hook.h"
 
-#include "objs/app/tuvo_dbg.h"
-#include "objs/app/tuvo_event.h"
-#include "objs/app/tuvo_utils.h"
+#include "objs/base/tuvo_dbg.h"
+#include "objs/base/tuvo_event.h"
+#include "objs/base/tuvo_utils.h"
 #include "objs/lvm/tuvo_ldb.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/lvm/tuvo_thread.h"

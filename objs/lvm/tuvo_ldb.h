@@ -3,7 +3,7 @@
 // meanwhile and the collector rests. Threads that the engine runs for itself are never held.
 #pragma once
 
-#include "objs/lib/tuvo_asset.h"
+#include "objs/base/tuvo_asset.h"
 #include "objs/lvm/tuvo_thread.h"
 
 enum class LdbStep { kNone, kOver, kInto };

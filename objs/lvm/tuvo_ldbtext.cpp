@@ -1,7 +1,7 @@
 // All values are looked at on the main state: the held thread's own stack must stay as it is.
 #include "objs/lvm/tuvo_ldbtext.h"
 
-#include "objs/app/tuvo_utils.h"
+#include "objs/base/tuvo_utils.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/lvm/tuvo_thread.h"

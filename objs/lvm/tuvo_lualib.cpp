@@ -1,9 +1,9 @@
 #include "objs/lvm/tuvo_lualib.h"
 
-#include "objs/app/tuvo_log.h"
-#include "objs/app/tuvo_utils.h"
+#include "objs/base/tuvo_log.h"
+#include "objs/base/tuvo_utils.h"
+#include "objs/bind/tuvo_fault.h"
 #include "objs/lvm/tuvo_chunk.h"
-#include "objs/lvm/tuvo_fault.h"
 #include "objs/math/tuvo_random.h"
 
 #include <cerrno>

@@ -1,16 +1,16 @@
 #include "objs/lvm/tuvo_lvm.h"
 
-#include "objs/app/tuvo_dbg.h"
-#include "objs/app/tuvo_event.h"
-#include "objs/app/tuvo_log.h"
-#include "objs/app/tuvo_utils.h"
+#include "objs/base/tuvo_dbg.h"
+#include "objs/base/tuvo_event.h"
+#include "objs/base/tuvo_log.h"
+#include "objs/base/tuvo_ref.h"
+#include "objs/base/tuvo_utils.h"
 #include "objs/bind/tuvo_bind.h"
+#include "objs/bind/tuvo_fault.h"
 #include "objs/lvm/tuvo_chunk.h"
-#include "objs/lvm/tuvo_fault.h"
 #include "objs/lvm/tuvo_hook.h"
 #include "objs/lvm/tuvo_ldb.h"
 #include "objs/lvm/tuvo_lualib.h"
-#include "objs/lvm/tuvo_ref.h"
 #include "objs/lvm/tuvo_thread.h"
 
 #include <algorithm>

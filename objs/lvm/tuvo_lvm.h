@@ -1,9 +1,9 @@
 // The script host: one Lua state for the whole run, in which every script thread lives.
 #pragma once
 
-#include "objs/app/tuvo_event.h"
-#include "objs/app/tuvo_list.h"
-#include "objs/lib/tuvo_stream.h"
+#include "objs/base/tuvo_event.h"
+#include "objs/base/tuvo_list.h"
+#include "objs/base/tuvo_stream.h"
 
 #include <lua.hpp>
 #include <span>

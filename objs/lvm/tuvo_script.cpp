@@ -1,6 +1,6 @@
 #include "objs/lvm/tuvo_script.h"
 
-#include "objs/app/tuvo_event.h"
+#include "objs/base/tuvo_event.h"
 #include "objs/bind/tuvo_pass.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lvm/tuvo_lvm.h"

@@ -1,6 +1,6 @@
 #include "objs/lvm/tuvo_thread.h"
 
-#include "objs/app/tuvo_profiler.h"
+#include "objs/base/tuvo_profiler.h"
 #include "objs/bind/tuvo_value.h"
 #include "objs/lvm/tuvo_handler.h"
 #include "objs/lvm/tuvo_hook.h"

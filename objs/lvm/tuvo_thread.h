@@ -2,7 +2,7 @@
 // ones, and its own copies of the script's variables.
 #pragma once
 
-#include "objs/lib/tuvo_asset.h"
+#include "objs/base/tuvo_asset.h"
 #include "objs/lvm/tuvo_variable.h"
 
 #include <lua.hpp>

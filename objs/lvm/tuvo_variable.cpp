@@ -1,6 +1,6 @@
 #include "objs/lvm/tuvo_variable.h"
 
-#include "objs/lvm/tuvo_ref.h"
+#include "objs/base/tuvo_ref.h"
 
 #include <cstdlib>
 #include <cstring>

@@ -2,8 +2,8 @@
 // objects, materials and shaders keep values of their own in them.
 #pragma once
 
-#include "objs/app/tuvo_list.h"
-#include "objs/lib/tuvo_luatext.h"
+#include "objs/base/tuvo_list.h"
+#include "objs/base/tuvo_luatext.h"
 #include "objs/math/tuvo_types.h"
 
 enum class VariableType : int32_t {

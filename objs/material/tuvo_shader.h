@@ -3,8 +3,8 @@
 // which materials give uniforms their values, follow it and keep theirs.
 #pragma once
 
-#include "objs/lib/tuvo_asset.h"
-#include "objs/lib/tuvo_index.h"
+#include "objs/base/tuvo_asset.h"
+#include "objs/base/tuvo_index.h"
 #include "objs/material/tuvo_uniform.h"
 
 // Attributes with the names of what geometry has; their numbers are the locations at which it is bound.

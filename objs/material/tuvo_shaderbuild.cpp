@@ -1,5 +1,5 @@
 // From source texts to an OpenGL program, and from the program to the records of its inputs.
-#include "objs/app/tuvo_log.h"
+#include "objs/base/tuvo_log.h"
 #include "objs/material/tuvo_shadertext.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "objs/material/tuvo_uniform.h"
 
-#include "objs/app/tuvo_run.h"
+#include "objs/base/tuvo_run.h"
 #include "objs/material/tuvo_shader.h"
 #include "objs/math/tuvo_number.h"
 #include "objs/mesh/tuvo_geometry.h"

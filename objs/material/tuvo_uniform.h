@@ -3,7 +3,7 @@
 // from the variables of materials and objects.
 #pragma once
 
-#include "objs/app/tuvo_utils.h"
+#include "objs/base/tuvo_utils.h"
 #include "objs/gfx/tuvo_gfx.h"
 #include "objs/lvm/tuvo_variable.h"
 

@@ -1,6 +1,6 @@
 #include "objs/mesh/tuvo_convexhull.h"
 
-#include "objs/app/tuvo_profiler.h"
+#include "objs/base/tuvo_profiler.h"
 
 #include <algorithm>
 #include <cstring>

@@ -2,7 +2,7 @@
 // normals or texture coordinates differ. Each part is built on demand and stays; the side files keep it.
 #pragma once
 
-#include "objs/app/tuvo_utils.h"
+#include "objs/base/tuvo_utils.h"
 #include "objs/mesh/tuvo_geometry.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "objs/mesh/tuvo_geometrydata.h"
 
-#include "objs/app/tuvo_log.h"
-#include "objs/app/tuvo_utils.h"
+#include "objs/base/tuvo_log.h"
+#include "objs/base/tuvo_utils.h"
 #include "objs/mesh/tuvo_convexhull.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "objs/mesh/tuvo_staticmesh.h"
 
-#include "objs/app/tuvo_profiler.h"
+#include "objs/base/tuvo_profiler.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_objectupdate.h"
 

@@ -1,6 +1,6 @@
 #include "objs/object/tuvo_objectshape.h"
 
-#include "objs/app/tuvo_profiler.h"
+#include "objs/base/tuvo_profiler.h"
 #include "objs/mesh/tuvo_mesh.h"
 
 static ObjectShape get_shape(const Object &object) {

@@ -1,8 +1,8 @@
 #include "objs/object/tuvo_objecttext.h"
 
-#include "objs/app/tuvo_log.h"
-#include "objs/app/tuvo_profiler.h"
-#include "objs/app/tuvo_uidmap.h"
+#include "objs/base/tuvo_log.h"
+#include "objs/base/tuvo_profiler.h"
+#include "objs/base/tuvo_uidmap.h"
 #include "objs/bind/tuvo_value.h"
 #include "objs/lvm/tuvo_chunk.h"
 #include "objs/lvm/tuvo_lvm.h"

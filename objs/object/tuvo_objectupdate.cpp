@@ -1,6 +1,6 @@
 #include "objs/object/tuvo_objectupdate.h"
 
-#include "objs/app/tuvo_profiler.h"
+#include "objs/base/tuvo_profiler.h"
 
 static bool is_quaternion(const Object &object) { return object.flags & kObjectQuaternion; }
 

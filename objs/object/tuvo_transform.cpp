@@ -1,6 +1,6 @@
 #include "objs/object/tuvo_transform.h"
 
-#include "objs/lvm/tuvo_ref.h"
+#include "objs/base/tuvo_ref.h"
 
 #include <vector>
 

@@ -1,6 +1,6 @@
 #include "objs/scene/tuvo_renderlist.h"
 
-#include "objs/app/tuvo_profiler.h"
+#include "objs/base/tuvo_profiler.h"
 #include "objs/camera/tuvo_lightsource.h"
 #include "objs/scene/tuvo_scene.h"
 #include "objs/scene/tuvo_shownmesh.h"

@@ -2,7 +2,7 @@
 // events and draw in mode 7.
 #pragma once
 
-#include "objs/scene/tuvo_renderlayer.h"
+#include "objs/camera/tuvo_renderlayer.h"
 
 void RenderTimesDrawLayer(RenderLayer *layer);
 

@@ -1,7 +1,7 @@
 #include "objs/scene/tuvo_scene.h"
 
-#include "objs/app/tuvo_profiler.h"
-#include "objs/app/tuvo_run.h"
+#include "objs/base/tuvo_profiler.h"
+#include "objs/base/tuvo_run.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/object/tuvo_objectupdate.h"
 #include "objs/scene/tuvo_rendertimes.h"

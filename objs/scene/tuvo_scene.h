@@ -4,8 +4,8 @@
 // the scene's next update.
 #pragma once
 
-#include "objs/lib/tuvo_asset.h"
-#include "objs/lib/tuvo_index.h"
+#include "objs/base/tuvo_asset.h"
+#include "objs/base/tuvo_index.h"
 #include "objs/object/tuvo_object.h"
 
 struct RenderLayer;

@@ -1,9 +1,9 @@
 #include "objs/scene/tuvo_sceneray.h"
 
-#include "objs/app/tuvo_profiler.h"
+#include "objs/base/tuvo_profiler.h"
+#include "objs/camera/tuvo_renderlayer.h"
 #include "objs/math/tuvo_hit.h"
 #include "objs/mesh/tuvo_surface.h"
-#include "objs/scene/tuvo_renderlayer.h"
 #include "objs/scene/tuvo_shownmesh.h"
 
 // A cast under way.

@@ -1,6 +1,6 @@
 // Scenes as the Lua text that makes them again.
+#include "objs/camera/tuvo_renderlayer.h"
 #include "objs/object/tuvo_objecttext.h"
-#include "objs/scene/tuvo_renderlayer.h"
 #include "objs/scene/tuvo_scene.h"
 
 // What a sequence made or holds isn't saved, nor what is marked for removal, nor what hangs below either.

@@ -1,5 +1,5 @@
-#include "objs/app/tuvo_utils.h"
-#include "objs/lib/tuvo_stream.h"
+#include "objs/base/tuvo_stream.h"
+#include "objs/base/tuvo_utils.h"
 #include "objs/texture/tuvo_texmap.h"
 
 #include <stb_image_write.h>

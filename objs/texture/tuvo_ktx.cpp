@@ -1,7 +1,7 @@
 #include "objs/texture/tuvo_ktx.h"
 
-#include "objs/app/tuvo_mipmap.h"
 #include "objs/gfx/tuvo_gfx.h"
+#include "objs/texture/tuvo_mipmap.h"
 
 #include <algorithm>
 #include <cstring>

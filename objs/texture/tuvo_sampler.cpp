@@ -1,4 +1,4 @@
-#include "objs/app/tuvo_log.h"
+#include "objs/base/tuvo_log.h"
 #include "objs/texture/tuvo_ktx.h"
 #include "objs/texture/tuvo_texelformat.h"
 #include "objs/texture/tuvo_texture.h"

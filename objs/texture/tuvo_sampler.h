@@ -2,8 +2,8 @@
 // their slots. What is set here takes effect with the next SamplerUpdate.
 #pragma once
 
+#include "objs/base/tuvo_asset.h"
 #include "objs/gfx/tuvo_gfx.h"
-#include "objs/lib/tuvo_asset.h"
 
 inline constexpr GfxMember kFilter[] = {
     {"kNearest", 0, GL_NEAREST},

@@ -1,7 +1,7 @@
 #include "objs/texture/tuvo_texmap.h"
 
-#include "objs/app/tuvo_log.h"
-#include "objs/app/tuvo_profiler.h"
+#include "objs/base/tuvo_log.h"
+#include "objs/base/tuvo_profiler.h"
 
 #include <cstring>
 #include <stb_image_resize.h>

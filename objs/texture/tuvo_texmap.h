@@ -5,8 +5,8 @@
 // touches pixels goes by the length that the block really has.
 #pragma once
 
-#include "objs/app/tuvo_mipmap.h"
 #include "objs/lib/tuvo_sidedata.h"
+#include "objs/texture/tuvo_mipmap.h"
 
 #include <span>
 

@@ -1,6 +1,6 @@
 #include "objs/texture/tuvo_texture.h"
 
-#include "objs/app/tuvo_slots.h"
+#include "objs/base/tuvo_slots.h"
 #include "objs/lib/tuvo_lib.h"
 
 #include <algorithm>

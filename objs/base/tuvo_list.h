@@ -2,7 +2,7 @@
 // change while it is walked: a ListWalk neither skips nor repeats what stays in it.
 #pragma once
 
-#include "objs/app/tuvo_utils.h"
+#include "objs/base/tuvo_utils.h"
 
 #include <cstdint>
 #include <cstdlib>

@@ -1,6 +1,6 @@
-#include "objs/lib/tuvo_asset.h"
+#include "objs/base/tuvo_asset.h"
 
-#include "objs/app/tuvo_utils.h"
+#include "objs/base/tuvo_utils.h"
 
 // Every loop over the kinds runs in this order or in its reverse.
 constinit AssetKind asset_kinds[kAssetKindCount] = {

@@ -1,8 +1,8 @@
-#include "objs/lib/tuvo_stream.h"
+#include "objs/base/tuvo_stream.h"
 
-#include "objs/app/tuvo_utils.h"
-#include "objs/lib/tuvo_fastlz.h"
-#include "objs/lvm/tuvo_ref.h"
+#include "objs/base/tuvo_fastlz.h"
+#include "objs/base/tuvo_ref.h"
+#include "objs/base/tuvo_utils.h"
 
 #include <algorithm>
 #include <clocale>

@@ -2,8 +2,8 @@
 // the record that its text builds comes and goes.
 #pragma once
 
-#include "objs/lib/tuvo_luatext.h"
-#include "objs/lvm/tuvo_ref.h"
+#include "objs/base/tuvo_luatext.h"
+#include "objs/base/tuvo_ref.h"
 
 #include <cstddef>
 #include <string>

@@ -3,7 +3,7 @@
 // latest event left in them.
 #pragma once
 
-#include "objs/lvm/tuvo_ref.h"
+#include "objs/base/tuvo_ref.h"
 #include "objs/math/tuvo_types.h"
 
 struct Camera;

@@ -1,7 +1,7 @@
-#include "objs/app/tuvo_uidmap.h"
+#include "objs/base/tuvo_uidmap.h"
 
-#include "objs/app/tuvo_event.h"
-#include "objs/app/tuvo_utils.h"
+#include "objs/base/tuvo_event.h"
+#include "objs/base/tuvo_utils.h"
 
 static UidMap *in_force;
 

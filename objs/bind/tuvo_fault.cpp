@@ -1,7 +1,7 @@
 // The handler leaves by throwing, so its signal stays unblocked, and it runs on a stack of its own, so that
 // native code which used up the normal one is caught too. The error value is ready beforehand: making one may
 // run the collector, and with it scripts.
-#include "objs/lvm/tuvo_fault.h"
+#include "objs/bind/tuvo_fault.h"
 
 #include <csignal>
 #include <cstring>

@@ -1,4 +1,4 @@
-#include "objs/app/tuvo_log.h"
+#include "objs/base/tuvo_log.h"
 
 #include <cstdio>
 

@@ -7,7 +7,7 @@
 //
 // Level 2 goes on counting M while its byte is 255, and a distance of all ones is followed by two more bytes,
 // the high one first, that add to it.
-#include "objs/lib/tuvo_fastlz.h"
+#include "objs/base/tuvo_fastlz.h"
 
 #include <algorithm>
 #include <bit>

@@ -1,7 +1,7 @@
 // Slots live in one array. Those in use are chained by neighbourhood, 256 bytes of address space each, in a
 // hash table that grows with them: freeing a record visits the neighbourhoods it covers, whatever else is
 // referred to.
-#include "objs/lvm/tuvo_ref.h"
+#include "objs/base/tuvo_ref.h"
 
 #include <cstdlib>
 #include <pthread.h>

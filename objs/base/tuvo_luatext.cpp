@@ -1,4 +1,4 @@
-#include "objs/lib/tuvo_luatext.h"
+#include "objs/base/tuvo_luatext.h"
 
 #include <algorithm>
 #include <charconv>

@@ -1,4 +1,4 @@
-#include "objs/app/tuvo_event.h"
+#include "objs/base/tuvo_event.h"
 
 AppEvent app_event;
 AppInput app_input;

@@ -1,4 +1,4 @@
-#include "objs/app/tuvo_mipmap.h"
+#include "objs/texture/tuvo_mipmap.h"
 
 #include <GL/gl.h>
 #include <GL/glext.h>

@@ -6,7 +6,7 @@
 //     LuaTextPrint(&text, "thr:SetScript(Lib:GetScript(%u))\n", script->asset->uid);
 #pragma once
 
-#include "objs/lib/tuvo_stream.h"
+#include "objs/base/tuvo_stream.h"
 #include "objs/math/tuvo_types.h"
 
 #include <initializer_list>

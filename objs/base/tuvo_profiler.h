@@ -13,7 +13,7 @@
 // Bytes through sockets are counted in every mode.
 #pragma once
 
-#include "objs/app/tuvo_utils.h"
+#include "objs/base/tuvo_utils.h"
 
 #include <array>
 #include <map>

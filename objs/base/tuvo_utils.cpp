@@ -1,6 +1,6 @@
-#include "objs/app/tuvo_utils.h"
+#include "objs/base/tuvo_utils.h"
 
-#include "objs/app/tuvo_uidmap.h"
+#include "objs/base/tuvo_uidmap.h"
 #include "objs/platform/tuvo_net.h"
 #include "objs/platform/tuvo_platform.h"
 

@@ -1,4 +1,4 @@
-#include "objs/scene/tuvo_renderlayer.h"
+#include "objs/camera/tuvo_renderlayer.h"
 
 #include "objs/scene/tuvo_renderlist.h"
 #include "objs/scene/tuvo_rendertimes.h"

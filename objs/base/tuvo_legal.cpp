@@ -1,5 +1,5 @@
-#include "objs/app/tuvo_log.h"
-#include "objs/app/tuvo_utils.h"
+#include "objs/base/tuvo_log.h"
+#include "objs/base/tuvo_utils.h"
 
 // The file lies in the program as it stands, with a zero behind it.
 asm(R"(

@@ -2,7 +2,7 @@
 // error.
 #pragma once
 
-#include "objs/lib/tuvo_stream.h"
+#include "objs/base/tuvo_stream.h"
 
 extern Stream log_stream;
 

@@ -1,3 +1,0 @@
-#include "objs/app/tuvo_dbg.h"
-
-_Dbg *dbg;

@@ -1,3 +1,0 @@
-#include "objs/app/tuvo_run.h"
-
-AppRun app_run;

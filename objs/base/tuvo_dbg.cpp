@@ -1,0 +1,3 @@
+#include "objs/base/tuvo_dbg.h"
+
+_Dbg *dbg;

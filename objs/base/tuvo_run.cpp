@@ -1,0 +1,3 @@
+#include "objs/base/tuvo_run.h"
+
+AppRun app_run;
