@@ -2,9 +2,10 @@
 // calls of an empty Lua function.
 #include "bench/turns.h"
 #include "objs/bind/tuvo_bind.h"
-#include "objs/lvm/tuvo_handler.h"
 #include "objs/lvm/tuvo_lvm.h"
+#include "objs/lvm/tuvo_raise.h"
 #include "objs/lvm/tuvo_script.h"
+#include "objs/lvm/tuvo_thread.h"
 
 static const ScriptMember kAppEvent[] = {reference("scene", &AppEvent::scene)};
 static const ScriptClass kClasses[] = {script_class<AppEvent>("AppEvent", kAppEvent),
@@ -28,10 +29,8 @@ static void DispatchBesidePlainCalls(benchmark::State &state) {
         state,
         [] {
             for (Handler &handler : handlers) {
-                if (EventRaise raise{&handler, kOnUpdate, kThisScene}) {
-                    app_event.scene = reinterpret_cast<Scene *>(&handler);
-                    raise.dispatch();
-                }
+                EventRaise(&handler, kOnUpdate, kThisScene,
+                           [&] { app_event.scene = reinterpret_cast<Scene *>(&handler); });
             }
         },
         [] {

@@ -1,8 +1,9 @@
 // What a frame costs for objects that stand still: 100,000 of them, on their own and ten below each parent,
 // beside reading one flag and the bounds of each.
 #include "bench/turns.h"
+#include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_objectupdate.h"
-#include "objs/scene/tuvo_scene.h"
+#include "objs/object/tuvo_scene.h"
 
 static void update_all(Scene *scene) {
     for (Object *object : scene->objects) {

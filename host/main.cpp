@@ -3,6 +3,7 @@
 #include "host/host_input.h"
 #include "objs/app/tuvo_app.h"
 #include "objs/gfx/tuvo_gfx.h"
+#include "wrap/tuvo_modules.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -117,7 +118,7 @@ int main(int, char **arguments) {
     glfwSetFramebufferSizeCallback(window, host_framebuffer_size_callback);
     glfwSetWindowRefreshCallback(window, host_frame);
 
-    AppInit(arguments[0]);
+    AppInit(arguments[0], ScriptModules());
     atexit(host_close_window); // an error in a script ends the process, and the display gets its mode back
     AppStart("Untitled.tvb", nullptr);
     bool opened = AppHasProject();

@@ -15,7 +15,7 @@
 struct AppTest : testing::Test {
     AppTest() {
         testing::internal::CaptureStderr();
-        AppInit("bin\\Wexla");
+        AppInit("bin\\Wexla", ScriptModules());
         events.clear();
         listen();
     }

@@ -266,3 +266,30 @@ TEST_F(AppSceneTest, ScriptsEndTheirSceneOrAllOfThemInItsOwnEvent) {
         AppUnloadAll();
     }
 }
+
+TEST_F(AppSceneTest, WhatIsInTheSlotsComesAndGoes) {
+    run("level=Scene.New('a') function asset(name) return Lib:GetAsset(name,-1) end return 0");
+    ExpectScripts({
+        {"level:AddSubScene()..level:AddSubScene()", "01"},
+        {"level:SetSubScene(0,asset'b',false) and level:SetSubScene(1,asset'c',true)", "true"},
+        {"level:SetSubScene(2,asset'b',false)", "false"},
+        {"level:SetSubSceneIndex(asset'c',0) and level:GetSubScene(0).name", "c"},
+        {"level:SetSubScene(1,Lib:AddAsset('skin',Asset.AssetType.kMesh),true) and level:GetSubScene(1)",
+         "nil"},
+        {"asset'skin'.flags", "20"}, // touched, to be kept loaded
+        {"level:GetSubSceneIndex(nil)..level:GetSubSceneIndex(asset'c')", "10"},
+    });
+    EXPECT_EQ(take_heard(), "+b +c -b ");
+    run("level:SetSubScene(1,asset'd',false)");
+    SceneFree(LibGetScene("a"));
+    EXPECT_EQ(take_heard(), "+d -d "); // c is to stay
+    run("level=Scene.New('a') level:AddSubScene() level:SetSubScene(0,asset'c',true) level:RemoveSubScene(0,true) return 0");
+    EXPECT_EQ(take_heard(), "-c ");
+    // Scripts of a scene that ends with this one find it gone.
+    run("level:AddSubScene() return level:SetSubScene(0,asset'b',false)");
+    react = [](const std::string &event) {
+        if (event == "-b") run("late=level:AddEmpty('late') return 0");
+    };
+    SceneFree(LibGetScene("a"));
+    EXPECT_EQ(run("late"), "nil");
+}

@@ -1,9 +1,10 @@
 #include "objs/base/tuvo_dbg.h"
 #include "objs/base/tuvo_log.h"
-#include "objs/lvm/tuvo_handler.h"
 #include "objs/lvm/tuvo_hook.h"
 #include "objs/lvm/tuvo_lvm.h"
+#include "objs/lvm/tuvo_raise.h"
 #include "objs/lvm/tuvo_script.h"
+#include "objs/lvm/tuvo_thread.h"
 #include "tests/written.h"
 #include "wrap/tuvo_modules.h"
 
@@ -104,8 +105,8 @@ TEST_F(HandlerTest, EachThreadGetsItsOwnGlobalsAndEvent) {
     add(&script);
     add(&script);
     add(&second);
-    EXPECT_FALSE(HandlerCanDispatchEvent(handler, kOnStart));
-    EXPECT_TRUE(HandlerCanDispatchEvent(handler, kOnUpdate));
+    EXPECT_FALSE(HandlerCanDispatchEvent(&handler, kOnStart));
+    EXPECT_TRUE(HandlerCanDispatchEvent(&handler, kOnUpdate));
     app_event.key_code = 65;
     app_prelude = kThisApp;
     EXPECT_EQ(dispatch(kOnUpdate), "1 8 65 1 8 65 nil 65 true ");
@@ -119,7 +120,7 @@ TEST_F(HandlerTest, EachThreadGetsItsOwnGlobalsAndEvent) {
     HandlerDispatchEventL(&handler, 2, kOnUpdate);
     EXPECT_EQ(notes, "nil 65 true ");
     handler.hold = 1;
-    EXPECT_FALSE(HandlerCanDispatchEvent(handler, kOnUpdate));
+    EXPECT_FALSE(HandlerCanDispatchEvent(&handler, kOnUpdate));
 
     script.build("function OnKeyboard() kept = kept or event note(kept.key_code, event.key_code) end");
     dispatch(kOnKeyboard);
@@ -130,10 +131,7 @@ TEST_F(HandlerTest, EachThreadGetsItsOwnGlobalsAndEvent) {
 TEST_F(HandlerTest, PreludesSetThis) {
     script.build("function OnLoad() note(userdata_equals(this, event.scene), userdata_type(this)) end");
     add(&script);
-    if (EventRaise raise{&handler, kOnLoad, kThisScene}) {
-        app_event.scene = kScene;
-        raise.dispatch();
-    }
+    EventRaise(&handler, kOnLoad, kThisScene, [] { app_event.scene = kScene; });
     EXPECT_EQ(notes, "true Scene * ");
     EXPECT_EQ(app_event.scene, kScene);
     LvmInvalidatePointer(kScene, 1);
@@ -147,11 +145,10 @@ TEST_F(HandlerTest, PreludesSetThis) {
 
 TEST_F(HandlerTest, ANestedEventPutsTheOuterOneBack) {
     lua_register(lvm->state, "raise", [](lua_State *) {
-        if (EventRaise raise{&current->other, kOnUnload, kThisScene}) {
+        EventRaise(&current->other, kOnUnload, kThisScene, [] {
             app_event.scene = kOtherScene;
             app_event.key_code = 66;
-            raise.dispatch();
-        }
+        });
         return 0;
     });
     static int32_t type_after;
@@ -163,9 +160,7 @@ TEST_F(HandlerTest, ANestedEventPutsTheOuterOneBack) {
     second.build("function OnUnload() note(event.type, userdata_type(this)) end");
     add(&script);
     LvmThreadSetScript(HandlerAddThread(&other, nullptr), &second);
-    EventRaise raise{&handler, kOnLoad, kThisApp};
-    app_event.scene = kScene;
-    raise.dispatch();
+    EventRaise(&handler, kOnLoad, kThisApp, [] { app_event.scene = kScene; });
     EXPECT_EQ(notes, "3 Scene * ");
     EXPECT_EQ(type_after, kOnLoad);
     EXPECT_EQ(app_event.scene, kScene);
@@ -182,7 +177,7 @@ TEST_F(HandlerTest, AFailedEventIsReportedAndNotRunAgain) {
     EXPECT_EQ(thread->error_bits, kThreadFailed);
     EXPECT_EQ(thread->error_mask, uint64_t(1) << kOnUpdate);
     EXPECT_EQ(dispatch(kOnUpdate), "");
-    EXPECT_TRUE(HandlerCanDispatchEvent(handler, kOnUpdate));
+    EXPECT_TRUE(HandlerCanDispatchEvent(&handler, kOnUpdate));
     EXPECT_EQ(dispatch(kOnLoad), "loaded ");
     script.build("function OnUpdate() note('mended') end");
     EXPECT_EQ(dispatch(kOnUpdate), "mended ");

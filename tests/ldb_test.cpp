@@ -1,3 +1,4 @@
+#include "objs/base/tuvo_event.h"
 #include "objs/lvm/tuvo_handler.h"
 #include "objs/lvm/tuvo_ldb.h"
 #include "objs/lvm/tuvo_script.h"
@@ -106,10 +107,10 @@ TEST_F(LdbTest, StepsGoIntoCallsAndOverThem) {
 TEST_F(LdbTest, NothingHappensWhileAThreadIsHeld) {
     LvmThread *thread = add("first", kLines);
     run("scr:AddBreakpoint(4)");
-    EXPECT_TRUE(HandlerCanDispatchEvent(handler, kOnUpdate));
+    EXPECT_TRUE(HandlerCanDispatchEvent(&handler, kOnUpdate));
     dispatch();
     EXPECT_EQ(ldb.lvmthread, thread);
-    EXPECT_FALSE(HandlerCanDispatchEvent(handler, kOnUpdate));
+    EXPECT_FALSE(HandlerCanDispatchEvent(&handler, kOnUpdate));
     EXPECT_THAT(dispatch(kOnLoad), ElementsAre()); // asked for all the same
     LdbBreak();
     lua_gc(lvm->state, LUA_GCCOLLECT, 0);
@@ -127,7 +128,7 @@ TEST_F(LdbTest, OnlyWantedLinesStop) {
 
     LdbBreak();
     EXPECT_FALSE(ldb.run);
-    EXPECT_TRUE(HandlerCanDispatchEvent(handler, kOnLoad));
+    EXPECT_TRUE(HandlerCanDispatchEvent(&handler, kOnLoad));
     dispatch(kOnLoad);
     EXPECT_EQ(ldb.currentline, 9);
     EXPECT_EQ(ldb.event, kOnLoad);

@@ -2,6 +2,7 @@
 // keep their content in a side file.
 #pragma once
 
+#include "objs/base/tuvo_column.h"
 #include "objs/base/tuvo_dbg.h"
 #include "objs/base/tuvo_log.h"
 #include "objs/lib/tuvo_assetfile.h"
@@ -74,7 +75,10 @@ inline const ScriptModule kCrateModule = {
 
 struct LibTest : testing::Test, TestFolder {
     LibTest() {
-        AssetFillKind<Crate, CrateFree, CrateWriteLua>(kCrate);
+        AssetKind *crate = &asset_kinds[AssetKindIndex(kCrate)];
+        crate->free = column<CrateFree>;
+        crate->write = column<CrateWriteLua>;
+        crate->rename = nullptr;
         LogInit();
         testing::internal::CaptureStderr();
         LibInit();

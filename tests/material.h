@@ -2,7 +2,6 @@
 #pragma once
 
 #include "objs/material/tuvo_material.h"
-#include "objs/mesh/tuvo_geometry.h"
 #include "tests/texture.h"
 
 struct Triangle {
@@ -10,8 +9,6 @@ struct Triangle {
         static constexpr vec3 kCorners[] = {{-1, -1, 0}, {3, -1, 0}, {-1, 3, 0}};
         GfxBindBuffer(GL_ARRAY_BUFFER, GfxGenBuffer());
         GfxBufferData(GL_ARRAY_BUFFER, sizeof kCorners, kCorners, GL_STATIC_DRAW);
-        layout.stride = sizeof(vec3);
-        layout.attributes = {{0, 3, 0}};
     }
 
     // The colour that it gets, without alpha.
@@ -23,7 +20,8 @@ struct Triangle {
         return ReadColor().substr(0, 6);
     }
 
-    VertexConfig layout;
+    static constexpr VertexAttribute kPosition = {0, 3, 0};
+    VertexLayout layout = {sizeof(vec3), {&kPosition, 1}};
 };
 
 struct MaterialTest : TextureTest {
@@ -43,7 +41,7 @@ struct MaterialTest : TextureTest {
 
     // With the material that scripts know by this global.
     std::string draw(const char *name = "mtl", MaterialDrawInput input = {}) {
-        input.layout = &triangle.layout;
+        input.layout = triangle.layout;
         return triangle.draw([&] { MaterialDraw(global<Material>(name), input); });
     }
 

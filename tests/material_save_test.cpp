@@ -1,3 +1,4 @@
+#include "objs/lvm/tuvo_raise.h"
 #include "tests/material.h"
 
 TEST_F(MaterialTest, SavedOnesDrawTheSame) {
@@ -36,9 +37,6 @@ TEST_F(MaterialTest, ItsScriptsHearOfDraws) {
     reopen();
     run("mtl=Lib:GetMaterial('wall')");
     Material *material = global<Material>("mtl");
-    if (EventRaise raise{&material->handler, kOnDraw, kThisMaterial}) {
-        app_event.material = material;
-        raise.dispatch();
-    }
+    EventRaise(&material->handler, kOnDraw, kThisMaterial, [&] { app_event.material = material; });
     EXPECT_TRUE(material->redraw) << log();
 }

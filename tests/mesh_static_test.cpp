@@ -142,7 +142,7 @@ TEST_F(StaticMeshTest, TheBaseLevelStandsForTheObject) {
     EXPECT_EQ(ObjectGetGeometry(&object), &mesh("1")->geometry);
     EXPECT_TRUE(mesh("1")->geometry.flags & fKeepData);
     object.model_matrix = mat4_translate(mat4_identity(), 0, 0, 5);
-    ObjectUpdateBounds(&object, true);
+    ObjectUpdateBounds(&object);
     EXPECT_EQ(object.bounds.center, (vec3{1, 1, 5}));
 
     // An object that becomes a static mesh shows what it showed before, on one level.

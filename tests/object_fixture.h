@@ -2,10 +2,12 @@
 #pragma once
 
 #include "objs/base/tuvo_dbg.h"
+#include "objs/base/tuvo_event.h"
 #include "objs/base/tuvo_log.h"
 #include "objs/lvm/tuvo_lvm.h"
+#include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_objectupdate.h"
-#include "objs/scene/tuvo_scene.h"
+#include "objs/object/tuvo_scene.h"
 #include "tests/script.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,6 @@
+#include "objs/mesh/tuvo_materialslot.h"
 #include "objs/mesh/tuvo_mesh.h"
+#include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objectshape.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "tests/object_fixture.h"
@@ -15,8 +17,8 @@ struct ObjectShapeTest : ObjectTest {
             *kind = {.type = kind->type, .name = kind->name, .member = kind->member, .is_geometry = true};
             kind->make = [](Object *, int) -> void * { return new Shown; };
             kind->free = [](void *record) { delete static_cast<Shown *>(record); };
-            kind->get_shape = [](const void *record) {
-                auto *shown = static_cast<const Shown *>(record);
+            kind->get_shape = [](void *record) {
+                auto *shown = static_cast<Shown *>(record);
                 return ObjectShape{shown->mesh, &shown->materials};
             };
             kind->set_shape = [](void *record, const ObjectShape &shape) {

@@ -3,8 +3,9 @@
 
 #include "objs/app/tuvo_app.h"
 #include "objs/camera/tuvo_renderlayer.h"
+#include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_objectupdate.h"
-#include "objs/scene/tuvo_scene.h"
+#include "objs/object/tuvo_scene.h"
 #include "tests/material.h"
 
 #include <map>

@@ -185,41 +185,6 @@ TEST_F(SceneTest, GivesLayersABitOfTheirOwn) {
     EXPECT_EQ(SceneAddRenderLayer(scene, "one too many", 0), nullptr);
 }
 
-TEST_F(SceneTest, LoadsWhatIsInItsSlots) {
-    std::string told;
-    static std::string *output;
-    output = &told;
-    scene_loader = {
-        [](Asset *asset) { *output += std::string("+") + asset->name, LibGetScene(asset->name); },
-        [](Scene *loaded) { *output += std::string("-") + loaded->asset->name, SceneFree(loaded); }};
-    run("for _,name in ipairs{'a','b','c'} do Lib:AddAsset(name,Asset.AssetType.kScene) end "
-        "Lib:AddAsset('skin',Asset.AssetType.kMesh) function asset(name) return Lib:GetAsset(name,-1) end");
-    for (std::string name : {"a", "b", "c"}) {
-        write(AssetFileName(*LibFindAsset(name.c_str(), AssetType::kScene)), "Scene.New('" + name + "')");
-    }
-    EXPECT_EQ(run("scn:AddSubScene() result=scn:AddSubScene()"), "1");
-    EXPECT_EQ(run("result=scn:SetSubScene(0,asset'a',false) and scn:SetSubScene(1,asset'b',true)"), "true");
-    EXPECT_EQ(run("result=scn:SetSubScene(2,asset'a',false)"), "false");
-    EXPECT_EQ(run("result=scn:SetSubSceneIndex(asset'b',0) and scn:GetSubScene(0).name"), "b");
-    EXPECT_EQ(run("scn:SetSubScene(1,asset'skin',true) result=scn:GetSubScene(1)"), "nil"); // no scene
-    EXPECT_EQ(run("result=asset'skin'.flags"), "20"); // touched, to be kept loaded
-    EXPECT_EQ(run("result=scn:GetSubSceneIndex(nil)..scn:GetSubSceneIndex(asset'b')"), "10");
-    EXPECT_EQ(told, "+a+b-a");
-    run("scn:SetSubScene(1,asset'c',false)");
-    SceneFree(scene);
-    EXPECT_EQ(told, "+a+b-a+c-c"); // b is to stay
-    run("scn=Scene.New('level') scn:AddSubScene() scn:SetSubScene(0,asset'b',true) scn:RemoveSubScene(0,true)");
-    EXPECT_EQ(told, "+a+b-a+c-c-b");
-    // Scripts of a scene that ends with this one find it gone.
-    run("scn=Scene.New('level') scn:AddSubScene() scn:SetSubScene(0,asset'a',false)");
-    listen(&SceneAddObject(LibGetScene("a"), "o", ObjectType::kEmpty, 0)->handler, {kOnDestroy});
-    codes["Destroy:o"] = [] { run("late=scn:AddEmpty('late')"); };
-    SceneFree(LibGetScene("level"));
-    EXPECT_EQ(run("result=late"), "nil");
-    EXPECT_EQ(take_heard(), "Destroy:o ");
-    scene_loader = {[](Asset *) {}, [](Scene *) {}};
-}
-
 TEST_F(SceneTest, TakesAnotherOnesContent) {
     scene_additive_target = scene;
     EXPECT_EQ(run("more=Scene.New('other') more:AddEmpty('e') result=scn.object_count"), "1");

@@ -1,4 +1,5 @@
 #include "objs/lvm/tuvo_handler.h"
+#include "objs/base/tuvo_event.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "wrap/tuvo_listed.h"

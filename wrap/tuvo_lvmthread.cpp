@@ -1,6 +1,7 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/lvm/tuvo_handler.h"
 #include "objs/lvm/tuvo_script.h"
+#include "objs/lvm/tuvo_thread.h"
 #include "wrap/tuvo_eventmask.h"
 #include "wrap/tuvo_variableaccess.h"
 

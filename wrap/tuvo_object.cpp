@@ -1,3 +1,5 @@
+#include "objs/object/tuvo_objectkind.h"
+#include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_objectshape.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_objectupdate.h"
@@ -116,8 +118,8 @@ static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::
         method("Update", [](Object *object, bool, bool with_bounds) { ObjectUpdate(object, with_bounds); }),
         // Gives whether colliders have to follow the bounds.
         method("UpdateBounds",
-               [](Object *object, bool, bool full_update) {
-                   ObjectUpdateBounds(object, full_update);
+               [](Object *object, bool, bool) {
+                   ObjectUpdateBounds(object);
                    return false;
                }),
         method("Convert", ObjectConvert).expects("ObjectType const"),

@@ -1,5 +1,6 @@
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/bind/tuvo_bind.h"
+#include "objs/object/tuvo_objectkind.h"
 #include "objs/scene/tuvo_sceneray.h"
 
 static const char *get_name(RenderLayer *layer) { return layer->name; }

@@ -1,4 +1,4 @@
-#include "objs/scene/tuvo_scene.h"
+#include "objs/object/tuvo_scene.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/scene/tuvo_entity.h"

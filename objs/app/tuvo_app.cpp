@@ -13,9 +13,9 @@
 #include "objs/lib/tuvo_settings.h"
 #include "objs/lvm/tuvo_ldb.h"
 #include "objs/lvm/tuvo_lvm.h"
+#include "objs/lvm/tuvo_raise.h"
 #include "objs/material/tuvo_shader.h"
 #include "objs/math/tuvo_random.h"
-#include "wrap/tuvo_modules.h"
 
 #include <filesystem>
 
@@ -40,8 +40,8 @@ void AppFree() {
     app = nullptr;
 }
 
-// The debugger holds no script any more.
-static void app_go_on() {
+void AppGoOn() {
+    if (!app) return;
     if (app->stop_pending) {
         app->stop_pending = false;
         AppReset(true);
@@ -50,7 +50,7 @@ static void app_go_on() {
     }
 }
 
-void AppInit(const char *path) {
+void AppInit(const char *path, std::span<const ScriptModule *const> modules) {
     if (path) program_path = utils_normalize_path(path, false);
     RandomSeed(utils_milliseconds());
     LogInit();
@@ -65,10 +65,7 @@ void AppInit(const char *path) {
     SfxInit();
     app->soundconfig = sfx->soundconfig;
     LibInit();
-    lib_write_app_settings = AppWriteLua;
-    std::swap(scene_loader, app_scene_loader);
-    LvmInit(ScriptModules());
-    ldb.on_run = app_go_on;
+    LvmInit(modules);
 }
 
 void AppExit() {
@@ -77,9 +74,6 @@ void AppExit() {
     ProfilerStop();
     SfxExit();
     LibExit();
-    lib_write_app_settings = nullptr;
-    std::swap(scene_loader, app_scene_loader);
-    ldb.on_run = nullptr;
     ShaderExit();
     GfxExit();
     LvmInvalidate(app); // for the scripts' finalisers: what it does needs the layers that are gone
@@ -116,7 +110,7 @@ int32_t AppStart(const char *package_path, const char *password, int32_t key_siz
 bool AppHasProject() { return lib && !lib->root.empty(); }
 
 void app_raise(int event, const Prelude &prelude) {
-    if (EventRaise raise{&app->handler, event, prelude}) raise.dispatch();
+    EventRaise(&app->handler, event, prelude, [] {});
 }
 
 static bool app_change_state(RunState state, int event) {
@@ -258,6 +252,7 @@ bool AppUpdateSoundConfig() {
 }
 
 void AppWriteLua(LuaText *text) {
+    if (!app) return;
     LuaTextMembers(text, "App",
                    {{"orientation", app->orientation},
                     {"profile", app->profile},

@@ -2,15 +2,19 @@
 // states and the frame.
 #pragma once
 
+#include "objs/base/tuvo_event.h"
 #include "objs/base/tuvo_luatext.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/lvm/tuvo_handler.h"
 #include "objs/platform/tuvo_platform.h"
 #include "objs/sound/tuvo_sfx.h"
 
+#include <span>
+
 struct AppRequest;
 struct Object;
 struct Scene;
+struct ScriptModule;
 
 // Where sound is heard from.
 struct AppListener {
@@ -44,7 +48,8 @@ extern _App *app; // null before AppInit and after AppExit
 void AppNew();
 void AppFree();
 
-void AppInit(const char *program_path); // needs a current OpenGL context
+// Needs a current OpenGL context. The modules are what scripts see.
+void AppInit(const char *program_path, std::span<const ScriptModule *const> modules);
 void AppExit();
 
 // Opens a project and plays it; without a path it starts what is loaded again. A project that can't be opened
@@ -72,5 +77,3 @@ void AppDraw();
 bool AppUpdateSoundConfig(); // false when the audio layer has this configuration already
 
 void app_raise(int event, const Prelude &prelude = kThisApp); // on the App's Handler
-
-void AppWriteLua(LuaText *text); // the settings as the ".conf" sets them

@@ -5,7 +5,9 @@
 #include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_profiler.h"
 #include "objs/lib/tuvo_lib.h"
+#include "objs/lvm/tuvo_raise.h"
 #include "objs/lvm/tuvo_script.h"
+#include "objs/lvm/tuvo_thread.h"
 
 #include <utility>
 
@@ -19,11 +21,7 @@ static Scene *find_listed(const Asset *asset) {
 }
 
 static void raise_event(Scene *scene, int event) {
-    EventRaise raise{&app->handler, event, kThisScene};
-    if (!raise) return;
-    app_event.scene = scene;
-    raise.dispatch();
-    app_event.scene = nullptr;
+    EventRaise(&app->handler, event, kThisScene, [&] { app_event.scene = scene; });
 }
 
 static bool load(Asset *asset, bool asynchronous) {
@@ -102,8 +100,13 @@ static bool unload(Scene *scene) {
     return true;
 }
 
-SceneLoader app_scene_loader = {[](Asset *asset) { load(asset, false); },
-                                [](Scene *scene) { unload(scene); }};
+void AppLoadSubScene(Asset *asset) {
+    if (app) load(asset, false);
+}
+
+void AppUnloadSubScene(Scene *scene) {
+    if (app) unload(scene);
+}
 
 bool AppUnloadScene(const char *name) { return unload(find_listed(find_asset(name))); }
 

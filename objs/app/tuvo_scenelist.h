@@ -2,7 +2,7 @@
 // of its asset. A name may be a uid as text.
 #pragma once
 
-#include "objs/scene/tuvo_scene.h"
+#include "objs/object/tuvo_scene.h"
 
 // A scene joins the list with those that belong to it. False when it is in there, or for lack of room.
 bool AppAddScene(Scene *scene);
@@ -20,5 +20,3 @@ bool AppSetSceneIndex(const char *name, uint8_t index);
 bool AppUnloadScene(const char *name);
 void AppUnloadAll();                 // and every other asset that nothing holds
 bool app_remove_scene(Scene *scene); // from the list only; false when it isn't in there
-
-extern SceneLoader app_scene_loader; // changes places with the one in force while there is an App

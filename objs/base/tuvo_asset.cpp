@@ -2,33 +2,6 @@
 
 #include "objs/base/tuvo_utils.h"
 
-// Every loop over the kinds runs in this order or in its reverse.
-constinit AssetKind asset_kinds[kAssetKindCount] = {
-    {AssetType::kScene, "Scene"},
-    {AssetType::kTexture, "Texture", {"texmap"}},
-    {AssetType::kCubemap, "Cubemap"},
-    {AssetType::kMaterial, "Material"},
-    {AssetType::kPhysicMaterial, "PhysicMaterial"},
-    {AssetType::kSoundBuffer, "SoundBuffer", {"sound"}},
-    {AssetType::kVideoBuffer, "VideoBuffer"},
-    {AssetType::kMesh,
-     "Mesh",
-     {"vertex", "weight", "element", "convexhull", "trianglemesh", "triangleedges", "reduction"}},
-    {AssetType::kSkeleton, "Skeleton"},
-    {AssetType::kScript, "Script"},
-    {AssetType::kShader, "Shader"},
-    {AssetType::kTrack, "Track"},
-    {AssetType::kUtility, "Utility"},
-    {AssetType::kEntity, "Entity"},
-    {AssetType::kFracture, "Fracture", {"fracture"}},
-    {AssetType::kParticleNetwork, "ParticleNetwork"},
-    {AssetType::kPath, "Path"},
-    {AssetType::kAudioEffect, "AudioEffect"},
-    {AssetType::kAudioFilter, "AudioFilter"},
-    {AssetType::kArmature, "Armature"},
-    {AssetType::kController, "Controller"},
-};
-
 int AssetKindIndex(AssetType type) {
     for (int i = 0; i < kAssetKindCount; ++i) {
         if (asset_kinds[i].type == type) return i;

@@ -95,13 +95,14 @@ struct Asset : AssetData {
     Asset *older_uid = nullptr, *older_name = nullptr; // registered before under the same uid or name
 };
 
-// What the library has to know of a kind. A record of the kind begins with the pointer to its entry.
+// What the library has to know of a kind. A record of the kind begins with the pointer to its entry. The rows
+// are written out where all that they name is known, in objs/scene/tuvo_assetkinds.cpp.
 struct AssetKind {
     AssetType type;
     const char *name;          // of the script class, whose New builds the record
     const char *parts[8] = {}; // side files with its binary data, up to the first null
 
-    // Null until the module that owns the kind fills them.
+    // Null while the kind isn't built.
     void (*free)(void *record) = nullptr;                     // refuses while the entry is in use or loading
     void (*write)(void *record, LuaText *text) = nullptr;     // may let go of what it has saved
     void (*rename)(void *record, const char *name) = nullptr; // where records keep names made from their own
@@ -113,23 +114,6 @@ extern AssetKind asset_kinds[kAssetKindCount];
 int AssetKindIndex(AssetType type); // -1 for what is no kind
 const AssetKind &asset_kind(const Asset &asset);
 AssetType AssetFileType(std::string_view file); // what its last four characters say, a kind or not
-
-// Whether records begin with the pointer to their entry, be it in their first base.
-template <class Owner> constexpr bool asset_is_first(Asset *Owner::*) { return offsetof(Owner, asset) == 0; }
-
-// Fills a kind's row, once, in the module that owns the kind:
-//     static const bool kind = AssetFillKind<Mesh, MeshFree, MeshWriteLua>();
-template <class Record, auto Free, auto WriteLua, auto Rename = nullptr>
-bool AssetFillKind(AssetType type = asset_type<Record>) {
-    static_assert(asset_is_first(&Record::asset));
-    AssetKind &kind = asset_kinds[AssetKindIndex(type)];
-    kind.free = [](void *record) { Free(static_cast<Record *>(record)); };
-    kind.write = [](void *record, LuaText *text) { WriteLua(static_cast<Record *>(record), text); };
-    if constexpr (!std::is_null_pointer_v<decltype(Rename)>) {
-        kind.rename = [](void *record, const char *name) { Rename(static_cast<Record *>(record), name); };
-    }
-    return true;
-}
 
 Asset *AssetNew(const char *text, AssetType type); // "name@uid"; a bare name gets a fresh uid
 void AssetFree(Asset *asset);
@@ -149,6 +133,15 @@ template <class Record> bool AssetRelease(Record *record) {
     if (record->asset && !asset_release(record->asset, record)) return false;
     LvmInvalidate(record);
     return true;
+}
+
+// Binds a new record to the entry that it is loaded for, or else to the one that its name finds. Every
+// constructor of an asset kind calls it: mesh->asset = LibBindAsset(name, mesh);
+Asset *lib_bind_asset(const char *name, AssetType type, void *record);
+template <class Owner> constexpr bool asset_is_first(Asset *Owner::*) { return offsetof(Owner, asset) == 0; }
+template <class Record> Asset *LibBindAsset(const char *name, Record *record) {
+    static_assert(asset_is_first(&Record::asset)); // be it in its first base
+    return lib_bind_asset(name, asset_type<Record>, record);
 }
 
 // Keeps an asset's record and entry while files run, or scripts that the collector calls.

@@ -53,16 +53,20 @@ enum EventType : int32_t {
     kEventCount
 };
 
-// What an event is about. An event raised inside another one puts these back when it is over.
-struct EventSubject {
+// The records that an event is about: null between events.
+struct EventRecords {
+    RefOf<Object> object;
+    RefOf<Material> material; // that draws
+};
+
+// What an event raised inside another one puts back when it is over.
+struct EventSubject : EventRecords {
     int32_t type = 0; // the event's number while it is dispatched, -1 afterwards
     uint8_t material_pass = 0;
     int32_t lod_index = 0;
     RefOf<Scene> scene;
     RefOf<RenderLayer> renderlayer;
     RefOf<Camera> camera; // that the latest render layer drew through
-    RefOf<Object> object;
-    RefOf<Material> material; // that draws
 };
 
 struct AppEvent : EventSubject {

@@ -64,4 +64,10 @@ template <class T> void RefRetire(T *record) {
     RefRetire(record, [](void *retired) { delete static_cast<T *>(retired); });
 }
 
+// The end of a record that scripts and others may refer to.
+template <class T> void RefFree(T *record) {
+    LvmInvalidate(record);
+    RefRetire(record);
+}
+
 size_t RefCount(); // addresses that are referred to, for diagnostics and tests

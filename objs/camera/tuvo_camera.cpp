@@ -1,7 +1,7 @@
 #include "objs/camera/tuvo_camera.h"
 
 #include "objs/base/tuvo_profiler.h"
-#include "objs/object/tuvo_objectupdate.h"
+#include "objs/object/tuvo_objectplace.h"
 
 #include <algorithm>
 
@@ -12,8 +12,7 @@ Camera *CameraNew(Object *object, int lens_type) {
 }
 
 void CameraDataFree(Camera *camera) {
-    LvmInvalidate(camera); // render layers lose it
-    RefRetire(camera);
+    RefFree(camera); // render layers lose it
 }
 
 void CameraSetLensType(Camera *camera, int type) {
@@ -65,8 +64,8 @@ void CameraWriteLua(const Camera *camera, LuaText *text) {
     LuaTextMembers(text, "cam", {{"clip_start", camera->clip_start}, {"clip_end", camera->clip_end}});
 }
 
-static void update_bounds(Object *object, Camera *camera) {
-    if (object->box.space == ObjectBox::kUnknown) camera->view_matrix = mat4_inverse(object->model_matrix);
+void CameraUpdateBounds(Camera *camera, Object *object) {
+    if (ObjectHasMoved(*object)) camera->view_matrix = mat4_inverse(object->model_matrix);
     float reach = camera->clip_end;
     if (object->data.subkind == kOrthographic) {
         const Ortho &ortho = camera->ortho;
@@ -75,5 +74,3 @@ static void update_bounds(Object *object, Camera *camera) {
     }
     ObjectSetRange(object, {reach, reach, reach}, {});
 }
-
-static const bool kind = ObjectFillKind<Camera, CameraNew, CameraDataFree, CameraWriteLua, update_bounds>();

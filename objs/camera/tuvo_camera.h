@@ -39,5 +39,6 @@ void CameraDataFree(Camera *camera);
 void CameraSetLensType(Camera *camera, int type);      // what is no lens type gives kPerspective
 void CameraSetOrthoPreset(Camera *camera, int preset); // likewise kScreenRatio
 void CameraUpdateProjection(Camera *camera, quad viewport);
+void CameraUpdateBounds(Camera *camera, Object *object); // and the view matrix
 void CameraUpdateFrustum(Camera *camera);
 void CameraWriteLua(const Camera *camera, LuaText *text); // as "cam"

@@ -1,6 +1,6 @@
 #include "objs/camera/tuvo_lightsource.h"
 
-#include "objs/object/tuvo_objectupdate.h"
+#include "objs/object/tuvo_objectplace.h"
 
 #include <iterator>
 
@@ -10,10 +10,7 @@ LightSource *LightSourceNew(Object *object, int light_type) {
     return light;
 }
 
-void LightSourceDataFree(LightSource *light) {
-    LvmInvalidate(light);
-    RefRetire(light);
-}
+void LightSourceDataFree(LightSource *light) { RefFree(light); }
 
 void LightSourceSetLightType(LightSource *light, int type) {
     light->object->data.subkind = type >= kSun && type <= kSpot ? type : kWorld;
@@ -72,7 +69,7 @@ void LightSourceWriteLua(const LightSource *light, LuaText *text) {
     LuaTextMembers(text, "lgt", {{"square", light->square}, {"square_size", light->square_size}});
 }
 
-static void update_bounds(Object *object, LightSource *light) {
+void LightSourceUpdateBounds(LightSource *light, Object *object) {
     tell_type(light);
     float reach = light->distance, half = reach * 0.5f;
     switch (object->data.subkind) {
@@ -84,6 +81,3 @@ static void update_bounds(Object *object, LightSource *light) {
         return ObjectSetScaleBox(object);
     }
 }
-
-static const bool kind =
-    ObjectFillKind<LightSource, LightSourceNew, LightSourceDataFree, LightSourceWriteLua, update_bounds>();

@@ -34,5 +34,6 @@ void LightSourceSetSquareSize(LightSource *light, vec2 size);
 bool LightSourceSetSphericalHarmonics(LightSource *light, uint8_t index, vec3 value);
 vec3 LightSourceGetSphericalHarmonics(const LightSource &light, uint8_t index);
 
-void LightSourceUpdateView(LightSource *light, mat4 view);         // before a camera's layers draw with it
+void LightSourceUpdateView(LightSource *light, mat4 view); // before a camera's layers draw with it
+void LightSourceUpdateBounds(LightSource *light, Object *object);
 void LightSourceWriteLua(const LightSource *light, LuaText *text); // as "lgt"

@@ -1,9 +1,9 @@
 #include "objs/camera/tuvo_renderlayer.h"
 
-#include "objs/scene/tuvo_renderlist.h"
-#include "objs/scene/tuvo_rendertimes.h"
-#include "objs/scene/tuvo_scene.h"
-#include "objs/scene/tuvo_shownmesh.h"
+#include "objs/object/tuvo_scene.h"
+
+#include <algorithm>
+#include <utility>
 
 RenderLayer *RenderLayerNew(Scene *scene, const char *text) {
     RenderLayer *layer = new RenderLayer;
@@ -25,156 +25,34 @@ void RenderLayerSetName(RenderLayer *layer, const char *name) {
         layer->name, name, [&](const char *wanted) { return ListFind(layers, wanted); }, layers);
 }
 
-// Whether the matrices in force are those of the event block's camera.
-static bool is_set_up;
-
-static void set_up(Camera *camera) {
-    app_event.camera = camera;
-    is_set_up = true;
-    CameraUpdateProjection(camera, GfxGetViewport());
-    CameraUpdateFrustum(camera);
-    const mat4 &model = camera->object->model_matrix;
-    camera->position = mat4_get_loc(model);
-    camera->direction = VecNormalizeFast(Vec4ToVec3(model.r2));
-
-    gfx->matrix_mode = MatrixMode("kProjectionMatrix").value;
-    GfxLoadMatrix(camera->projection_matrix);
-    gfx->matrix_mode = MatrixMode("kModelViewMatrix").value;
-    GfxLoadMatrix(camera->view_matrix);
-    gfx->view_matrix = camera->view_matrix;
+// The lowest that no layer has for its own; none when all are taken.
+static int32_t free_layer_bit(const Scene &scene) {
+    uint32_t bit = 1;
+    while (bit && std::ranges::count(scene.renderlayers, int32_t(bit), &RenderLayer::cap)) bit <<= 1;
+    return int32_t(bit);
 }
 
-void RenderPassEnd() {
-    is_set_up = false;
-    if (app_event.camera) ObjectRaise(app_event.camera->object, kOnDisplay);
+RenderLayer *SceneAddRenderLayer(Scene *scene, const char *name, int mask) {
+    RenderLayer *layer = RenderLayerNew(scene, name);
+    layer->cap = mask == -1 ? free_layer_bit(*scene) : mask;
+    if (ListAdd(&scene->renderlayers, layer)) return layer;
+    RenderLayerFree(layer);
+    return nullptr;
 }
 
-static bool is_usable(const Material *material) {
-    return material && material->shader && material->shader->program;
+bool SceneRemoveRenderLayer(Scene *scene, RenderLayer *layer) {
+    return ListFree(&scene->renderlayers, layer, RenderLayerFree);
 }
 
-static void raise_event(Material *material, int event, Object *object, int pass) {
-    EventRaise raise{&material->handler, event, kThisMaterial};
-    if (!raise) return;
-    app_event.object = object;
-    app_event.material = material;
-    app_event.material_pass = uint8_t(pass);
-    raise.dispatch();
-    app_event.object = nullptr;
-    app_event.material = nullptr;
-}
-
-// A script may ask for another pass while the material draws. It may also remove what is drawn: draw() looks
-// everything up.
-template <class Draw> static void draw_passes(Material *material, Object *object, Draw draw) {
-    static constexpr int kMostPasses = 255;
-    for (int pass = 0; pass < kMostPasses; ++pass) {
-        material->redraw = false;
-        raise_event(material, kOnDraw, object, pass);
-        if (is_usable(material)) draw();
-        raise_event(material, kOnDisplay, object, pass);
-        if (!material->redraw) return;
+// What left the scene leaves the lists of its layers too: at once, or after the loops that are at work.
+static void clean_renderlists(void *record) {
+    Scene *scene = static_cast<Scene *>(record);
+    scene->has_stale_renderlists = false;
+    for (RenderLayer *layer : scene->renderlayers) {
+        std::erase_if(layer->renderlist, [&](const RenderItem &item) { return item.object->scene != scene; });
     }
 }
 
-// Texture coordinates count the view's pixels.
-static void draw_quad() {
-    static constexpr uint8_t kPosition = 0, kTexCoord0 = 4; // where shaders expect them
-    struct Corner {
-        vec2 position, pixel;
-    };
-    quad view = GfxGetViewport();
-    float width = float(view.width), height = float(view.height);
-    const Corner corners[] = {
-        {{1, 1}, {width, height}}, {{-1, 1}, {0, height}}, {{1, -1}, {width, 0}}, {{-1, -1}, {0, 0}}};
-    GfxBindVertexArray(0);
-    GfxBindBuffer(GL_ARRAY_BUFFER, 0);
-    GfxEnableOnlyVertexAttribArray(1 << kPosition | 1 << kTexCoord0);
-    GfxVertexAttribPointer(kPosition, 2, sizeof(Corner), &corners[0].position);
-    GfxVertexAttribPointer(kTexCoord0, 2, sizeof(Corner), &corners[0].pixel);
-    GfxDrawArrays(GL_TRIANGLE_STRIP, 0, 4);
-}
-
-// The matrices stay those of the camera before: that is the picture which such a pass works on.
-static void draw_full_screen(RenderLayer *layer) {
-    app_event.camera = layer->camera;
-    if (layer->camera) ObjectRaise(layer->camera->object, kOnDraw);
-    Material *material = layer->material;
-    if (!material) return;
-    draw_passes(material, nullptr, [&] {
-        MaterialDraw(material, {});
-        draw_quad();
-    });
-}
-
-static void draw_primitive(const RenderItem &item, Material *material, MaterialDrawInput input) {
-    ShownMesh shown = ShownGetMesh(*item.object, item.lod);
-    if (!shown.lod) return;
-    bool has_arrays = glGenVertexArrays;
-    MeshSetLOD(shown.mesh, shown.index, has_arrays, !has_arrays, !has_arrays);
-    // The mesh's side files may have run, which are scripts: the level is looked up again.
-    const std::vector<GeometryLOD> &lods = shown.mesh->geometry.lods;
-    if (shown.index >= lods.size() || input.primitive >= lods[shown.index].primitives.size()) return;
-    input.layout = &shown.mesh->geometry.vertexconfig;
-    MaterialDraw(material, input);
-    GeometryDrawPrimitive(lods[shown.index], input.primitive);
-}
-
-static size_t count_primitives(const RenderItem &item) {
-    ShownMesh shown = ShownGetMesh(*item.object, item.lod);
-    return shown.lod ? shown.lod->primitives.size() : 0;
-}
-
-static void draw_mesh(const RenderLayer &layer, const RenderItem &item, const DrawView &view) {
-    ProfilerZone zone("renderlayer_draw_geometry");
-    Object *object = item.object;
-    MaterialDrawInput input = {.variables = &object->variables, .view = &view};
-    input.mirrored = object->flags & kObjectMirror;
-    for (size_t i = 0, count = count_primitives(item); i < count; ++i) {
-        Material *material = ShownGetMaterial(*object, item.lod, uint32_t(layer.cap), i);
-        if (!is_usable(material)) continue;
-        input.primitive = uint16_t(i);
-        draw_passes(material, object, [&] { draw_primitive(item, material, input); });
-    }
-}
-
-static void draw_object(const RenderLayer &layer, const RenderItem &item, const DrawView &view) {
-    const Object &object = *item.object;
-    GfxPushMatrix();
-    GfxMultiplyMatrix(object.model_matrix);
-    gfx->model_matrix = object.model_matrix;
-    FrontFaceDirection front = gfx->state.polygon.now().front_face;
-    if (object.flags & kObjectMirror) GfxFrontFace(1 - front.value);
-    draw_mesh(layer, item, view);
-    GfxFrontFace(front);
-    GfxPopMatrix();
-}
-
-// Scripts may remove objects, and the layer itself, meanwhile.
-static void draw_items(RenderLayer *layer, const DrawView &view) {
-    for (size_t i = 0; i < layer->renderlist.size(); ++i) {
-        RenderItem item = layer->renderlist[i];
-        Object *object = item.object;
-        if (object->freed) continue;
-        app_event.lod_index = item.lod;
-        object->flags &= ~kObjectSkipDraw;
-        RenderTimesRaise(*layer, item, kOnDraw);
-        if (object->freed || object->flags & kObjectSkipDraw) continue;
-        RenderTimesDraw(layer, item, [&] { draw_object(*layer, item, view); });
-        RenderTimesRaise(*layer, item, kOnDisplay);
-    }
-}
-
-void RenderLayerDraw(RenderLayer *layer) {
-    ProfilerZone zone("RenderLayerDraw");
-    RefHold hold;
-    if (layer->material || (layer->camera && layer->camera != app_event.camera)) RenderPassEnd();
-    if (is_usable(layer->material)) return draw_full_screen(layer);
-
-    Camera *camera = layer->camera ? layer->camera : app_event.camera;
-    if (!camera) return;
-    if (camera != app_event.camera || !is_set_up) set_up(camera);
-    RenderListBuild(layer, *camera);
-    ObjectRaise(camera->object, kOnDraw);
-    draw_items(layer, {camera->position, camera->direction});
+void scene_clean_renderlists(Scene *scene) {
+    if (!std::exchange(scene->has_stale_renderlists, true)) RefRetire(scene, clean_renderlists);
 }

@@ -49,6 +49,10 @@ struct RenderLayer : Named {
 
 RenderLayer *RenderLayerNew(Scene *scene, const char *text); // "name" or "name@uid"
 void RenderLayerFree(RenderLayer *layer);
+// What doesn't fit into a scene's full list isn't made.
+RenderLayer *SceneAddRenderLayer(Scene *scene, const char *name, int mask); // -1 for a bit of its own
+bool SceneRemoveRenderLayer(Scene *scene, RenderLayer *layer);              // null removes all
+
 void RenderLayerSetName(RenderLayer *layer, const char *name);     // to the nearest that is free in its scene
 void RenderLayerWriteLua(const RenderLayer &layer, LuaText *text); // as "rdl"
 

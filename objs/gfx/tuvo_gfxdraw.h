@@ -12,6 +12,11 @@ struct VertexAttribute {
     uint32_t offset = 0;    // in bytes, from the vertex's start
 };
 
+struct VertexLayout {
+    uint32_t stride = 0; // 0 for none
+    std::span<const VertexAttribute> attributes;
+};
+
 // The elements of a mesh, as 32-bit numbers or as 16-bit ones: the size tells which.
 struct IndexList {
     void *data = nullptr;

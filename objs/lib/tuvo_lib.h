@@ -100,14 +100,6 @@ void lib_rename_entry(Asset *asset, const std::string &name); // its files have 
 
 void lib_touch(Asset *asset); // whoever hands an entry out for use marks it for the next save
 
-Asset *lib_bind_asset(const char *name, AssetType type, void *record);
-
-// Binds a new record to the entry that it is loaded for, or else to the one that its name finds. Every
-// constructor of an asset kind calls it: mesh->asset = LibBindAsset(name, mesh);
-template <class Record> Asset *LibBindAsset(const char *name, Record *record) {
-    return lib_bind_asset(name, asset_type<Record>, record);
-}
-
 // These load nothing.
 Asset *LibFindAsset(const char *text, AssetType type); // among all kinds for a type that is none
 Asset *lib_find_asset_by_uid(const char *text);        // among all kinds, touched

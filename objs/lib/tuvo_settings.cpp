@@ -11,8 +11,6 @@
 #include <cstring>
 #include <filesystem>
 
-void (*lib_write_app_settings)(LuaText *text);
-
 static void write_list(LuaText *text, const List<LibListedPath, uint16_t> &list, const char *add,
                        const char *enable) {
     if (!list.count) return;
@@ -33,7 +31,7 @@ static bool write_settings() {
         {{"use_vrix", bool(lib->flags & kLibUseVrix)}, {"precompile", bool(lib->flags & kLibPrecompile)}});
     write_list(&text, lib->external_files, "AddExternalFile", "PublishExternalFile");
     write_list(&text, lib->excluded_folders, "AddExcludedFolder", "EnableExcludedFolder");
-    if (lib_write_app_settings) lib_write_app_settings(&text);
+    AppWriteLua(&text);
     return StreamStore(stream, ".conf");
 }
 

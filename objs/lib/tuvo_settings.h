@@ -19,8 +19,7 @@ struct LibListedPath {
 using LibExternalFile = LibListedPath;   // the tag is its platform, or -1; enabled means published
 using LibExcludedFolder = LibListedPath; // ends in '/'
 
-// The App's part of the ".conf". The App sets it.
-extern void (*lib_write_app_settings)(LuaText *text);
+void AppWriteLua(LuaText *text); // the App's part of the ".conf", when there is an App
 
 // Writes the ".conf" and every asset that was touched. False when something couldn't be saved: assets stay
 // touched then.

@@ -1,15 +1,19 @@
 #include "objs/lvm/tuvo_handler.h"
 
 #include "objs/base/tuvo_profiler.h"
+#include "objs/base/tuvo_scope.h"
 #include "objs/bind/tuvo_value.h"
 #include "objs/lvm/tuvo_ldb.h"
 #include "objs/lvm/tuvo_lvm.h"
+#include "objs/lvm/tuvo_raise.h"
 #include "objs/lvm/tuvo_script.h"
 
 #include <cstring>
+#include <iterator>
 
 LvmThread *HandlerAddThread(Handler *handler, const char *text) {
     LvmThread *thread = LvmThreadNew(handler, text);
+    handler->knows_events = false;
     if (ListAdd(&handler->lvmthreads, thread)) return thread;
     LvmThreadFree(thread);
     return nullptr;
@@ -41,12 +45,24 @@ static bool is_event(int event) { return event >= 0 && event < kEventCount; }
 
 static bool has_bit(uint64_t mask, int event) { return mask >> event & 1; }
 
-bool HandlerCanDispatchEvent(const Handler &handler, int event) {
-    if (ldb.lvmthread || handler.hold || !is_event(event)) return false;
+static uint64_t heard_events(const Handler &handler) {
+    uint64_t events = 0;
+    for (const LvmThread *thread : handler.lvmthreads) events |= thread->event_mask | thread->error_mask;
+    return events;
+}
+
+static bool is_heard(const Handler &handler, int event) {
     for (const LvmThread *thread : handler.lvmthreads) {
         if (thread->enabled && has_bit(thread->event_mask | thread->error_mask, event)) return true;
     }
-    for (const EventCallback *callback : handler.callbacks) {
+    return false;
+}
+
+bool HandlerCanDispatchEvent(Handler *handler, int event) {
+    if (ldb.lvmthread || handler->hold || !is_event(event)) return false;
+    if (!std::exchange(handler->knows_events, true)) handler->events = heard_events(*handler);
+    if (has_bit(handler->events, event) && is_heard(*handler, event)) return true;
+    for (const EventCallback *callback : handler->callbacks) {
         if (callback->event == event && callback->function) return true;
     }
     return false;
@@ -54,9 +70,13 @@ bool HandlerCanDispatchEvent(const Handler &handler, int event) {
 
 // Most events tell a thread what it heard the frame before. Then the old values of the globals "event" and
 // "this" stay, and an update makes no garbage.
-static const ScriptValue *get_value(lua_State *L, const char *name, const ScriptType *type) {
+static void push_global(lua_State *L, const char *name) {
     lua_pushstring(L, name);
     lua_rawget(L, LUA_GLOBALSINDEX);
+}
+
+static const ScriptValue *get_value(lua_State *L, const char *name, const ScriptType *type) {
+    push_global(L, name);
     const ScriptValue *value = ScriptGetValue(L, -1);
     lua_pop(L, 1);
     return value && value->type == type ? value : nullptr;
@@ -71,36 +91,64 @@ static void set_event(LvmThread *thread) {
     lvmthread_set_global(thread, "event");
 }
 
-// False, and nothing pushed, when the global "this" stands for the record already.
-template <class T> static bool push_subject(lua_State *L, T *record) {
-    const ScriptValue *value = record ? get_value(L, "this", &script_type<T>) : nullptr;
+// What each prelude makes "this". They push nothing, and give false, when the global stands for it already.
+using PushThis = bool (*)(lua_State *L);
+
+static bool push_app(lua_State *L) {
+    lua_getglobal(L, "App");
+    return true;
+}
+
+template <auto Record> static bool push_record(lua_State *L) {
+    auto *record = +(app_event.*Record);
+    using Type = std::remove_pointer_t<decltype(record)>;
+    const ScriptValue *value = record ? get_value(L, "this", &script_type<Type>) : nullptr;
     if (value && ScriptAddress(value) == record) return false;
     ScriptPush(L, record);
     return true;
 }
 
-static bool push_this(lua_State *L) {
-    switch (app_prelude.selector) {
-    case kThisApp:
-        lua_getglobal(L, "App");
-        return true;
-    case kThisScene:
-        return push_subject<Scene>(L, app_event.scene);
-    case kThisObject:
-        return push_subject<Object>(L, app_event.object);
-    case kThisMaterial:
-        return push_subject<Material>(L, app_event.material);
-    case kThisTouche:
-        ScriptPushCopy(L, app_input.touches[app_prelude.slot]);
-        return true;
-    case kThisGamepad:
-        ScriptPushCopy(L, app_input.gamepads[app_prelude.slot]);
-        return true;
-    default:
-        lua_pushnil(L);
-        return true;
+template <auto Slots> static bool push_slot(lua_State *L) {
+    ScriptPushCopy(L, (app_input.*Slots)[app_prelude.slot]);
+    return true;
+}
+
+static constexpr struct {
+    PreludeSelector subject;
+    PushThis push;
+} kThis[] = {
+    {kThisApp, push_app},
+    {kThisScene, push_record<&AppEvent::scene>},
+    {kThisObject, push_record<&AppEvent::object>},
+    {kThisMaterial, push_record<&AppEvent::material>},
+    {kThisTouche, push_slot<&AppInput::touches>},
+    {kThisGamepad, push_slot<&AppInput::gamepads>},
+};
+
+static void set_this(LvmThread *thread) {
+    for (auto [subject, push] : kThis) {
+        if (subject != app_prelude.selector) continue;
+        if (push(thread->state)) lvmthread_set_global(thread, "this");
     }
 }
+
+// A thread that raises an event which it hears itself, as by changing the level in OnUpdate, goes on with its
+// own globals. The state may have been replaced by then.
+struct OuterGlobals {
+    explicit OuterGlobals(lua_State *state) : L(state) {
+        lua_checkstack(L, 8);
+        for (const char *name : kNames) push_global(L, name);
+    }
+    ~OuterGlobals() {
+        for (size_t i = std::size(kNames); i-- > 0;) {
+            lua_pushstring(L, kNames[i]);
+            lua_insert(L, -2);
+            lua_rawset(L, LUA_GLOBALSINDEX);
+        }
+    }
+    static constexpr const char *kNames[] = {"event", "this"};
+    lua_State *L;
+};
 
 static void call_callbacks(Handler *handler, int event) {
     ListWalk walk(&handler->callbacks);
@@ -113,8 +161,7 @@ static bool runs_a_script(const LvmThread *thread) { return thread->script && th
 
 // The script was rebuilt, or never ran in this thread.
 static void restart_thread(LvmThread *thread) {
-    thread->event_mask = thread->script->event_mask;
-    thread->error_mask = 0;
+    lvmthread_take_events(thread);
     LvmThreadRestart(thread);
     LvmThreadSyncVariables(thread);
     thread->script_revision = thread->script->revision;
@@ -129,15 +176,10 @@ static bool is_waiting(LvmThread *thread) {
     return false;
 }
 
-static void run_event(LvmThread *thread, int event) {
-    if (is_waiting(thread)) return;
-    if (runs_a_script(thread) && thread->script_revision != thread->script->revision) restart_thread(thread);
-    if (!thread->enabled || !runs_a_script(thread) || !has_bit(thread->event_mask, event)) return;
-    if (is_waiting(thread)) return; // held right at its start
-    LvmThreadUpdateVariables(thread);
+static void call_event(LvmThread *thread, int event) {
     lua_State *L = thread->state;
     set_event(thread);
-    if (push_this(L)) lvmthread_set_global(thread, "this");
+    set_this(thread);
     lua_rawgeti(L, LUA_REGISTRYINDEX, lvm_event_chunks[event].function);
     lua_pushvalue(L, LUA_GLOBALSINDEX);
     lua_setfenv(L, -2);
@@ -145,6 +187,21 @@ static void run_event(LvmThread *thread, int event) {
     if (pro) ProfilerZoneBegin(UtilsHash(zone), zone.c_str());
     LvmCall(thread);
     if (pro) ProfilerZoneEnd();
+}
+
+static void run_event(LvmThread *thread, int event) {
+    if (is_waiting(thread)) return;
+    if (runs_a_script(thread) && thread->script_revision != thread->script->revision) restart_thread(thread);
+    if (!thread->enabled || !runs_a_script(thread) || !has_bit(thread->event_mask, event)) return;
+    if (is_waiting(thread)) return; // held right at its start
+    Holding at_work(&thread->at_work, thread->state);
+    if (at_work.outer == thread->state) {
+        OuterGlobals globals(thread->state);
+        call_event(thread, event);
+    } else {
+        LvmThreadUpdateVariables(thread);
+        call_event(thread, event);
+    }
 }
 
 void HandlerDispatchEvent(Handler *handler, int event) {
@@ -168,20 +225,18 @@ void HandlerDispatchEventC(Handler *handler, int event) {
     call_callbacks(handler, event);
 }
 
-void EventRaise::begin(const Prelude &prelude) {
-    if (!HandlerCanDispatchEvent(*handler, event)) return;
-    outer = app_event;
-    outer_prelude = app_prelude;
-    app_prelude = prelude;
-}
+EventFields::EventFields(const Prelude &subject)
+    : outer(app_event), outer_prelude(std::exchange(app_prelude, subject)) {}
 
-void EventRaise::end() {
-    if (!event_dispatches) return;
-    static_cast<EventSubject &>(app_event) = *outer;
-    app_prelude = outer_prelude;
+// Between events, the block and the prelude stay as the latest one left them.
+EventFields::~EventFields() {
+    if (event_dispatches) {
+        static_cast<EventSubject &>(app_event) = outer;
+        app_prelude = outer_prelude;
+    } else {
+        static_cast<EventRecords &>(app_event) = {};
+    }
 }
-
-void EventRaise::dispatch() { HandlerDispatchEvent(handler, event); }
 
 void HandlerWriteLua(const Handler &handler, LuaText *text) {
     for (LvmThread *thread : handler.lvmthreads) {

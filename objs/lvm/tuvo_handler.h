@@ -1,17 +1,11 @@
 // The event dispatcher that every record which raises events embeds: its script threads, in the order in
-// which they hear of an event, and the native callbacks that hear of it before them.
-//
-//     if (EventRaise raise{&scene->handler, kOnAdd, kThisScene}) {
-//         app_event.object = object;
-//         raise.dispatch();
-//         app_event.object = nullptr;
-//     }
+// which they hear of an event, and the native callbacks that hear of it before them. See tuvo_raise.h.
 #pragma once
 
-#include "objs/base/tuvo_event.h"
-#include "objs/lvm/tuvo_thread.h"
+#include "objs/base/tuvo_list.h"
 
-#include <optional>
+struct LuaText;
+struct LvmThread;
 
 struct EventCallback {
     int32_t event;
@@ -23,6 +17,8 @@ struct Handler {
     List<EventCallback> callbacks; // the engine has none; native extensions add theirs
     uint32_t type = 0;             // of the owner, for scripts
     uint8_t hold = 0;              // while it isn't 0 no event is raised
+    bool knows_events = false;     // whoever changes the threads or their masks clears it
+    uint64_t events = 0;           // that some thread may hear, by number
 };
 
 LvmThread *HandlerAddThread(Handler *handler, const char *text); // "name" or "name@uid"; null when full
@@ -32,7 +28,7 @@ bool HandlerSetThreadIndex(Handler *handler, LvmThread *thread, uint8_t index);
 bool HandlerRemoveThread(Handler *handler, LvmThread *thread); // null removes all
 void HandlerClear(Handler *handler);                           // before the owner is freed
 
-bool HandlerCanDispatchEvent(const Handler &handler, int event);
+bool HandlerCanDispatchEvent(Handler *handler, int event);
 void HandlerDispatchEvent(Handler *handler, int event);
 void HandlerDispatchEventL(Handler *handler, uint8_t index, int event); // to one thread only
 void HandlerDispatchEventC(Handler *handler, int event);                // to the native callbacks only
@@ -40,43 +36,3 @@ void HandlerDispatchEventC(Handler *handler, int event);                // to th
 void HandlerWriteLua(const Handler &handler, LuaText *text); // as "hdl"
 // If it has threads, of the record in the owner's variable.
 void HandlerWriteLuaOf(const Handler &handler, const char *owner, LuaText *text);
-
-// Marks an event as under way. What is removed meanwhile stays in memory until the outermost one is over.
-struct EventScope {
-    explicit EventScope(int event) : outer(event_dispatches++ ? app_event.type : -1) {
-        app_event.type = event;
-    }
-    ~EventScope() {
-        --event_dispatches;
-        app_event.type = outer;
-    }
-    EventScope(const EventScope &) = delete;
-    EventScope &operator=(const EventScope &) = delete;
-
-    RefHold hold;
-    int32_t outer;
-};
-
-// Asks whether anybody listens; if so, fill in the event block and dispatch. At the end an outer event, in
-// whose dispatch this one was raised, finds the block as it left it.
-struct EventRaise {
-    // Most handlers are empty, and every frame asks them thousands of times.
-    EventRaise(Handler *handler, int event, const Prelude &prelude) : handler(handler), event(event) {
-        if (handler->lvmthreads.count || handler->callbacks.count) begin(prelude);
-    }
-    ~EventRaise() {
-        if (outer) end();
-    }
-    EventRaise(const EventRaise &) = delete;
-    EventRaise &operator=(const EventRaise &) = delete;
-    explicit operator bool() const { return outer.has_value(); }
-    void dispatch();
-
-    void begin(const Prelude &prelude);
-    void end();
-
-    Handler *handler;
-    int event;
-    std::optional<EventSubject> outer; // while somebody listens
-    Prelude outer_prelude;
-};

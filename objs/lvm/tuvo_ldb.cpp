@@ -1,9 +1,9 @@
 #include "objs/lvm/tuvo_ldb.h"
 
-#include "objs/lvm/tuvo_handler.h"
 #include "objs/lvm/tuvo_hook.h"
 #include "objs/lvm/tuvo_ldbtext.h"
 #include "objs/lvm/tuvo_lvm.h"
+#include "objs/lvm/tuvo_raise.h"
 #include "objs/lvm/tuvo_script.h"
 
 #include <utility>
@@ -81,7 +81,7 @@ static void go_on(LdbStep step) {
     lua_gc(lvm->state, LUA_GCRESTART, 0);
 
     if (is_suspended(thread)) resume(thread, resumed, event); // others have failed
-    if (ldb.run && ldb.on_run) ldb.on_run();
+    if (ldb.run) AppGoOn();
 }
 
 void LdbRun() {

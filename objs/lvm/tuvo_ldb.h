@@ -28,7 +28,6 @@ struct _Ldb {
     bool break_request = false; // hold whatever runs its next line
     LdbResumed resumed;
 
-    void (*on_run)() = nullptr;                               // the App's: nothing is held any more
     void (*on_break)(lua_State *L, _Ldb *debugger) = nullptr; // native extensions set these two
     void (*on_snapshot)() = nullptr;
 };
@@ -44,6 +43,8 @@ void LdbStepInto();
 
 // The code of the asset is about to change: a thread held in it gives up what it was doing.
 void ldb_release_script(const Asset *asset);
+
+void AppGoOn(); // no script is held any more
 
 void ldb_line(LvmThread *thread, int line); // the hook, before the line runs
 // After an error, as long as the calls that led to it stand, from a level of the thread's stack on.

@@ -1,7 +1,6 @@
 // The script host: one Lua state for the whole run, in which every script thread lives.
 #pragma once
 
-#include "objs/base/tuvo_event.h"
 #include "objs/base/tuvo_list.h"
 #include "objs/base/tuvo_stream.h"
 
@@ -43,9 +42,9 @@ int LvmCall(LvmThread *thread, const char *name = nullptr);
 // Goes on with a run that yielded, if there is one. Gives Lua's status, 0 when the run is over.
 int LvmThreadResume(LvmThread *thread, const char *name = nullptr);
 
-// What a thread runs for an event: loaded once for all threads.
+// What a thread runs for an event, by the event's number: loaded once for all threads.
 struct EventChunk {
     const char *text;
     int function; // registry reference
 };
-extern EventChunk lvm_event_chunks[kEventCount];
+extern EventChunk lvm_event_chunks[];

@@ -2,7 +2,6 @@
 
 #include "objs/base/tuvo_event.h"
 #include "objs/bind/tuvo_pass.h"
-#include "objs/lib/tuvo_lib.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/lvm/tuvo_thread.h"
 
@@ -13,14 +12,14 @@
 
 using enum VariableType;
 
-static void script_set_name(Script *script, const char *name) {
+void ScriptSetName(Script *script, const char *name) {
     code_set_name(script, name);
     utils_copy_text(script->binary.name, std::string(script->source.name) + ".luac");
 }
 
 Script *ScriptNew(const char *name) {
     Script *script = new Script;
-    script_set_name(script, name);
+    ScriptSetName(script, name);
     script->asset = LibBindAsset(name, script);
     return script;
 }
@@ -141,5 +140,3 @@ void ScriptWriteLua(const Script *script, LuaText *text) {
     LuaTextPrint(text, "scr.activate_breakpoints=%b\n--}}\n", script->activate_breakpoints);
     code_write_variables(*script, "Script", "scr", text);
 }
-
-static const bool kind = AssetFillKind<Script, ScriptFree, ScriptWriteLua, script_set_name>();

@@ -11,6 +11,7 @@ struct Script : Code {
 
 Script *ScriptNew(const char *name); // a name, or null
 void ScriptFree(Script *script);
+void ScriptSetName(Script *script, const char *name); // of its texts, which follow the asset's
 
 bool ScriptAddBreakpoint(Script *script, uint32_t line); // false when the line has one
 

@@ -82,11 +82,16 @@ std::string lvmthread_get_name(const LvmThread *thread) {
     return asset ? std::string(asset->name) + ".scr" : std::string();
 }
 
+void lvmthread_take_events(LvmThread *thread) {
+    thread->event_mask = thread->script ? thread->script->event_mask : 0;
+    thread->error_mask = 0;
+    if (thread->handler) thread->handler->knows_events = false;
+}
+
 void LvmThreadSetScript(LvmThread *thread, Script *script) {
     thread->script = script;
     VariableFreeAll(&thread->variables);
-    thread->event_mask = script ? script->event_mask : 0;
-    thread->error_mask = 0;
+    lvmthread_take_events(thread);
     thread->script_revision = 0;
     if (script) LvmThreadSyncVariables(thread);
 }

@@ -28,6 +28,7 @@ struct LvmThread : Named {
     uint32_t watchdog_time = 0;   // when its current run began, if a hook asks for that
     uint32_t script_revision = 0; // that it runs, 0 for none yet
     uint32_t slice = 0;           // milliseconds after which a run yields; 0 for none that does
+    lua_State *at_work = nullptr; // the state in which it hears of an event
 };
 
 LvmThread *LvmThreadNew(Handler *handler, const char *text); // "name" or "name@uid"
@@ -41,5 +42,6 @@ void LvmThreadUpdateVariables(LvmThread *thread);           // sets the globals
 
 void LvmThreadWriteLua(LvmThread *thread, LuaText *text); // as "thr"
 
+void lvmthread_take_events(LvmThread *thread);           // its script's, those that failed too
 std::string lvmthread_get_name(const LvmThread *thread); // the script's, with its kind; empty without one
 void lvmthread_set_global(LvmThread *thread, const char *name); // to the value on top of its stack

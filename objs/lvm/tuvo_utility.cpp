@@ -1,7 +1,5 @@
 #include "objs/lvm/tuvo_utility.h"
 
-#include "objs/lib/tuvo_lib.h"
-
 Utility *UtilityNew(const char *name) {
     Utility *utility = new Utility;
     code_set_name(utility, name);
@@ -23,5 +21,3 @@ void UtilityWriteLua(const Utility *utility, LuaText *text) {
     code_write_variables(*utility, "Utility", "utl", text);
     LuaTextMembers(text, "utl", {{"activate_breakpoints", utility->activate_breakpoints}});
 }
-
-static const bool kind = AssetFillKind<Utility, UtilityFree, UtilityWriteLua, code_set_name>();

@@ -134,8 +134,8 @@ void MaterialDraw(Material *material, const MaterialDrawInput &input) {
     Shader *shader = material->shader;
     if (!shader) return;
     GfxUseProgram(shader->program);
-    if (input.layout && gfx->state.active.now().vertex_array == gfx->default_vertex_array) {
-        ShaderSetBuiltInAttributes(*shader, *input.layout);
+    if (input.layout.stride && gfx->state.active.now().vertex_array == gfx->default_vertex_array) {
+        ShaderSetBuiltInAttributes(*shader, input.layout);
     }
     ShaderSetBuiltInUniforms(shader, input.view, input.mirrored);
     MaterialSyncVariables(material);
@@ -162,5 +162,3 @@ void MaterialWriteLua(Material *material, LuaText *text) {
     }
     HandlerWriteLuaOf(material->handler, "mtl", text);
 }
-
-static const bool kind = AssetFillKind<Material, MaterialFree, MaterialWriteLua>();

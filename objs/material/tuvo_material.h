@@ -39,8 +39,8 @@ struct MaterialDrawInput {
     const List<Variable, uint16_t> *variables = nullptr; // the object's own values for uniforms
     const DrawView *view = nullptr;
     bool mirrored = false;
-    const VertexConfig *layout = nullptr; // of vertices drawn without a vertex array of their own
-    uint16_t primitive = 0xFFFF;          // the geometry's, or none
+    VertexLayout layout;         // of vertices drawn without a vertex array of their own
+    uint16_t primitive = 0xFFFF; // the geometry's, or none
 };
 
 void MaterialDraw(Material *material, const MaterialDrawInput &input); // sets up OpenGL; the caller draws

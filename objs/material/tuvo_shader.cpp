@@ -62,9 +62,7 @@ void ShaderWriteLua(const Shader *shader, LuaText *text) {
     }
 }
 
-static void ShaderRename(Shader *shader, const char *name) { name_sources(shader, name, ".fsh"); }
-
-static const bool kind = AssetFillKind<Shader, ShaderFree, ShaderWriteLua, ShaderRename>();
+void ShaderSetName(Shader *shader, const char *name) { name_sources(shader, name, ".fsh"); }
 
 Shader *fallback_shader;
 

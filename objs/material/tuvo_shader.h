@@ -33,8 +33,9 @@ struct Shader {
     uint32_t generation = 0;  // changes with the uniforms and with the revision; materials follow it
 };
 
-Shader *ShaderNew(const char *name, int kind); // a name, or null
-Shader *ShaderFree(Shader *shader);            // null when it was freed
+Shader *ShaderNew(const char *name, int kind);        // a name, or null
+Shader *ShaderFree(Shader *shader);                   // null when it was freed
+void ShaderSetName(Shader *shader, const char *name); // of its texts, which follow the asset's
 void ShaderWriteLua(const Shader *shader, LuaText *text);
 
 // False when it has no program now. What is wrong is reported.

@@ -3,7 +3,6 @@
 #include "objs/base/tuvo_run.h"
 #include "objs/material/tuvo_shader.h"
 #include "objs/math/tuvo_number.h"
-#include "objs/mesh/tuvo_geometry.h"
 
 #include <algorithm>
 #include <charconv>
@@ -233,7 +232,7 @@ void ShaderSetBuiltInUniforms(Shader *shader, const DrawView *view, bool mirrore
     for (Uniform *uniform : shader->builtin_uniforms) set_builtin(uniform, view, mirrored);
 }
 
-void ShaderSetBuiltInAttributes(const Shader &shader, const VertexConfig &layout) {
+void ShaderSetBuiltInAttributes(const Shader &shader, const VertexLayout &layout) {
     ProfilerZone zone("ShaderSetBuiltInAttributes");
     std::array<VertexAttribute, kBuiltInAttributes> places;
     size_t count = 0;

@@ -11,7 +11,7 @@
 
 struct Shader;
 struct UniformType;
-struct VertexConfig;
+struct VertexLayout;
 
 // Stand for OpenGL's type in the values of built-in uniforms; scripts see the numbers.
 enum BuiltInUniform : uint32_t {
@@ -73,4 +73,4 @@ struct DrawView {
 // Without a view the camera's place stays as it was.
 void ShaderSetBuiltInUniforms(Shader *shader, const DrawView *view = nullptr, bool mirrored = false);
 // For vertices drawn without a vertex array of their own.
-void ShaderSetBuiltInAttributes(const Shader &shader, const VertexConfig &layout);
+void ShaderSetBuiltInAttributes(const Shader &shader, const VertexLayout &layout);

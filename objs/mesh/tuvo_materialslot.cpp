@@ -38,3 +38,16 @@ bool MaterialSlotsCopy(MaterialSlots *slots, uint16_t lod, uint32_t from, uint32
 void MaterialSlotsFit(MaterialSlots *slots, size_t primitive_count) {
     if (!slots->empty() && slots->front().materials.size() != primitive_count) slots->clear();
 }
+
+void MaterialSlotsWriteLua(const MaterialSlots &slots, uint16_t lod, uint32_t renderlayer_mask,
+                           LuaText *text) {
+    for (const MaterialSlot &slot : slots) {
+        if (slot.lod != lod || !(slot.key & renderlayer_mask)) continue;
+        for (size_t i = 0; i < slot.materials.size(); ++i) {
+            const Material *material = slot.materials[i];
+            if (!material || !material->asset) continue;
+            LuaTextPrint(text, "msh:SetMaterial(%d,%d,%d,Lib:GetMaterial(%u))\n", lod, int32_t(slot.key), i,
+                         material->asset->uid);
+        }
+    }
+}

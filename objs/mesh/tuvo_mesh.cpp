@@ -195,5 +195,3 @@ void MeshWriteLua(Mesh *mesh, LuaText *text) {
     for (const GeometryPart &part : kGeometryParts) save_part(mesh, part);
     geometry->flags &= ~fKeepData;
 }
-
-static const bool kind = AssetFillKind<Mesh, MeshFree, MeshWriteLua>();

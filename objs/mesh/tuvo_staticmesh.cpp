@@ -1,8 +1,8 @@
 #include "objs/mesh/tuvo_staticmesh.h"
 
 #include "objs/base/tuvo_profiler.h"
-#include "objs/object/tuvo_objecttext.h"
-#include "objs/object/tuvo_objectupdate.h"
+#include "objs/camera/tuvo_camera.h"
+#include "objs/object/tuvo_objectplace.h"
 
 static constexpr size_t kMostLODs = 255, kMostSlots = 255;
 
@@ -112,7 +112,7 @@ void StaticMeshWriteLua(const StaticMesh *mesh, LuaText *text) {
         LuaTextPrint(text, "msh:SetDistance(%d,%f)\n", i, lod.distance);
         if (!lod.mesh || !lod.mesh->asset) continue;
         LuaTextPrint(text, "msh:SetMesh(%d,Lib:GetMesh(%u))\n", i, lod.mesh->asset->uid);
-        ObjectWriteLuaMaterial(*mesh->object, lod.material_slots, uint16_t(i), text);
+        MaterialSlotsWriteLua(lod.material_slots, uint16_t(i), mesh->object->renderlayer_mask, text);
     }
     if (!mesh->lods.empty()) LuaTextPrint(text, "msh:SetBase(%d)\n", mesh->lod_base);
     LuaTextMembers(text, "msh", {{"lod_method", mesh->lod_method}});
@@ -123,7 +123,7 @@ static const StaticMeshLOD *base_lod(const StaticMesh &mesh) {
     return base < mesh.lods.size() ? &mesh.lods[base] : nullptr;
 }
 
-static void update_bounds(Object *object, StaticMesh *mesh) {
+void StaticMeshUpdateBounds(StaticMesh *mesh, Object *object) {
     ProfilerZone zone("GeometryUpdateBounds");
     const StaticMeshLOD *base = base_lod(*mesh);
     if (base && base->mesh) {
@@ -133,13 +133,31 @@ static void update_bounds(Object *object, StaticMesh *mesh) {
     }
 }
 
-static ObjectShape get_shape(const void *record) {
-    const StaticMeshLOD *base = base_lod(*static_cast<const StaticMesh *>(record));
+int StaticMeshCountLODs(const StaticMesh *mesh) { return int(mesh->lods.size()); }
+
+int StaticMeshSelectLOD(const StaticMesh *mesh, const Camera &camera) {
+    return StaticMeshGetLOD(*mesh, camera.clip_end);
+}
+
+// There is a whole mesh for each of the levels.
+ShownMesh StaticMeshGetShown(const StaticMesh *mesh, int lod) {
+    if (lod < 0 || size_t(lod) >= mesh->lods.size()) return {};
+    Mesh *shown = mesh->lods[size_t(lod)].mesh;
+    if (!shown || shown->geometry.lods.empty()) return {};
+    return {shown, 0, &shown->geometry.lods[0]};
+}
+
+Material *StaticMeshGetShownMaterial(const StaticMesh *mesh, int lod, uint32_t key, size_t primitive) {
+    const MaterialSlot *slot = StaticMeshGetMaterial(*mesh, uint8_t(lod), key);
+    return slot ? MaterialSlotGet(*slot, primitive) : nullptr;
+}
+
+ObjectShape StaticMeshGetShape(const StaticMesh *mesh) {
+    const StaticMeshLOD *base = base_lod(*mesh);
     return base ? ObjectShape{base->mesh, &base->material_slots} : ObjectShape();
 }
 
-static void set_shape(void *record, const ObjectShape &shape) {
-    StaticMesh *mesh = static_cast<StaticMesh *>(record);
+void StaticMeshSetShape(StaticMesh *mesh, const ObjectShape &shape) {
     StaticMeshSetMesh(mesh, uint8_t(StaticMeshAddLOD(mesh)), shape.mesh);
     for (const MaterialSlot &slot : *shape.materials) {
         for (size_t i = 0; i < slot.materials.size(); ++i) {
@@ -147,10 +165,3 @@ static void set_shape(void *record, const ObjectShape &shape) {
         }
     }
 }
-
-static const bool kind = [] {
-    ObjectKind &row = ObjectGetKind(ObjectType::kStaticMesh);
-    row.get_shape = get_shape;
-    row.set_shape = set_shape;
-    return ObjectFillKind<StaticMesh, StaticMeshNew, StaticMeshFree, StaticMeshWriteLua, update_bounds>();
-}();

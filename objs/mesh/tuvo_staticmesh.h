@@ -3,7 +3,7 @@
 
 #include "objs/mesh/tuvo_materialslot.h"
 #include "objs/mesh/tuvo_mesh.h"
-#include "objs/object/tuvo_object.h"
+#include "objs/object/tuvo_objectkind.h"
 
 enum LODMethod : int32_t { kClipEndRatio, kCustomRatio, kCustomDistance };
 
@@ -37,3 +37,12 @@ const MaterialSlot *StaticMeshGetMaterial(const StaticMesh &mesh, uint8_t lod, u
 bool StaticMeshCopyMaterials(StaticMesh *mesh, uint32_t from, uint32_t to);
 
 void StaticMeshWriteLua(const StaticMesh *mesh, LuaText *text); // for the variable "msh"
+
+// As the table of kinds asks for it.
+void StaticMeshUpdateBounds(StaticMesh *mesh, Object *object);
+int StaticMeshCountLODs(const StaticMesh *mesh);
+int StaticMeshSelectLOD(const StaticMesh *mesh, const Camera &camera);
+ShownMesh StaticMeshGetShown(const StaticMesh *mesh, int lod);
+Material *StaticMeshGetShownMaterial(const StaticMesh *mesh, int lod, uint32_t key, size_t primitive);
+ObjectShape StaticMeshGetShape(const StaticMesh *mesh);
+void StaticMeshSetShape(StaticMesh *mesh, const ObjectShape &shape);

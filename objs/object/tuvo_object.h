@@ -1,15 +1,13 @@
 // The node of a scene: every camera, mesh, light, sound and placeholder that a scene holds is an Object of
-// one kind. What is particular to a kind lies in the kind's own record; the table of kinds says how to make,
-// free, measure and save it, and a module that owns a kind fills its row.
+// one kind. What is particular to a kind lies in the kind's own record; see tuvo_objectkind.h.
 #pragma once
 
+#include "objs/base/tuvo_ref.h"
 #include "objs/lvm/tuvo_handler.h"
 #include "objs/lvm/tuvo_variable.h"
 #include "objs/math/tuvo_bounds.h"
 #include "objs/object/tuvo_transform.h"
 
-struct MaterialSlot;
-struct Mesh;
 struct ObjectKind;
 struct Scene;
 
@@ -65,11 +63,13 @@ struct ObjectData {
 struct ObjectBox {
     enum Space : uint32_t { kUnknown, kScale, kShape, kRange } space = kUnknown;
     vec3 center, size;
+    mat4 matrix;
 };
 
 // The fields that every update reads come first.
 struct Object : Named {
     uint32_t flags = kObjectNew;
+    uint32_t updated = 0;             // the latest pass that updated it
     const ObjectKind *kind = nullptr; // the row of data.type
     ObjectData data;
     Object *root = nullptr; // the parent
@@ -88,37 +88,6 @@ struct Object : Named {
     bool freed = false; // gone for everybody; whoever is at work on it leaves it alone after an event
     List<Variable, uint16_t> variables;
 };
-
-// What an object of a mesh kind shows.
-struct ObjectShape {
-    Mesh *mesh = nullptr;
-    const std::vector<MaterialSlot> *materials = nullptr; // null when it can't become another kind
-};
-
-// One row a kind. What is null is not built yet, or the kind needs nothing there.
-struct ObjectKind {
-    ObjectType type;
-    const char *name;    // of the enumeration's member, "kCamera"
-    const char *member;  // of the object's data in scripts, "camera"
-    const char *subkind; // likewise of its subkind, "lens_type"; null for kinds without one
-    const char *local;   // what saved text calls the record, "cam"
-    uint32_t mask;       // its bit in inclusion masks
-    bool is_geometry;    // drawn by its shape, so clipped by its box
-
-    void *(*make)(Object *object, int subkind) = nullptr; // the subkind goes where the kind keeps it
-    void (*free)(void *record) = nullptr;
-    // Calls one of the three functions that set an object's bounds. Null takes its scale as a box.
-    void (*update_bounds)(Object *object, void *record, bool full_update) = nullptr;
-    void (*update)(Object *object, void *record) = nullptr; // every frame, after the bounds
-    void (*write)(const Object &object, const void *record, LuaText *text) = nullptr; // into its local
-    ObjectShape (*get_shape)(const void *record) = nullptr;
-    void (*set_shape)(void *record, const ObjectShape &shape) = nullptr; // of a new record
-};
-
-inline constexpr int kObjectKindCount = 17;
-extern ObjectKind object_kinds[kObjectKindCount];
-
-ObjectKind &ObjectGetKind(ObjectType type); // the empty's for a code that is no kind
 
 // The kind that each record belongs to.
 template <class Record> inline constexpr ObjectType object_type = {};
@@ -146,37 +115,15 @@ template <class Record> Record *ObjectGetData(const Object *object) {
                                                               : nullptr;
 }
 
-// Fills a kind's row, once, in the module that owns the kind; New takes the object, and the subkind if the
-// kind has one:
-//     static const bool kind = ObjectFillKind<Camera, CameraNew, CameraDataFree, CameraWriteLua>();
-template <class Record, auto New, auto Free, auto WriteLua, auto UpdateBounds = nullptr>
-bool ObjectFillKind() {
-    ObjectKind &kind = ObjectGetKind(object_type<Record>);
-    kind.make = [](Object *object, int subkind) -> void * {
-        if constexpr (std::is_invocable_v<decltype(New), Object *, int>) {
-            return New(object, subkind);
-        } else {
-            return New(object);
-        }
-    };
-    kind.free = [](void *record) { Free(static_cast<Record *>(record)); };
-    kind.write = [](const Object &, const void *record, LuaText *text) {
-        WriteLua(static_cast<const Record *>(record), text);
-    };
-    if constexpr (UpdateBounds != nullptr) {
-        kind.update_bounds = [](Object *object, void *record, bool) {
-            UpdateBounds(object, static_cast<Record *>(record));
-        };
-    }
-    return true;
-}
-
 // Only scenes make objects. The text is "name" or "name@uid".
 Object *ObjectNew(Scene *scene, const char *text, ObjectType type, int subkind);
 // With its children. Null when it was freed; the object itself while a sequence holds it.
 Object *ObjectFree(Object *object);
 void ObjectRename(Object *object, const char *name); // to the nearest name that is free in its scene
 void ObjectRaise(Object *object, int event);         // on its Handler
+
+// Changes whenever an object leaves its place among others.
+extern uint32_t object_moves;
 
 // A new child, which stands at the world's origin. Null when there is no room for one more.
 Object *ObjectAddAttachment(Object *object, const char *text, ObjectType type, int subkind);

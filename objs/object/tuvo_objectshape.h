@@ -1,8 +1,9 @@
 // The mesh that an object shows, whatever its kind, and objects that change how they show it.
 #pragma once
 
-#include "objs/mesh/tuvo_geometry.h"
 #include "objs/object/tuvo_object.h"
+
+struct Geometry;
 
 Geometry *ObjectGetGeometry(const Object *object); // null for kinds without a mesh, and before they have one
 

@@ -1,10 +1,9 @@
 // Objects as the Lua text that makes them again: in saved scenes and entities, and to copy them.
 #pragma once
 
-#include "objs/mesh/tuvo_materialslot.h"
 #include "objs/object/tuvo_object.h"
 
-#include <span>
+#include <string_view>
 
 enum ObjectSaveFlag : uint32_t {
     fRename = 1, // a name that is taken gives way to a free one
@@ -27,9 +26,6 @@ enum ObjectSaveFlag : uint32_t {
 const Object *ObjectGetSavedRoot(const Object &object);
 // The text expects the scene in "scn".
 void ObjectWriteLua(const Object &object, uint32_t save_flags, LuaText *text);
-// The materials of a mesh, which is in "msh", as far as the object's render layers draw it with them.
-void ObjectWriteLuaMaterial(const Object &object, std::span<const MaterialSlot> slots, uint16_t lod,
-                            LuaText *text);
 
 void ObjectRunLua(Scene *scene, std::string_view text); // such a text, in the main state
 // Runs one as a copy: its records get uids of their own. Gives the first object, which stands where the

@@ -1,36 +1,17 @@
-// Where objects are and how much space they take: their matrices and world bounds, brought up to date once a
-// frame.
-//
-// An object that stands still costs a comparison. Nobody reports a change: scripts write into matrices
-// through views, and animation writes straight into fields, so every update compares what an object's
-// placement and bounds follow from with what they were made from.
+// What happens to an object in a frame.
 #pragma once
 
 #include "objs/object/tuvo_object.h"
 
-// After a change of location, rotation or scale: the basis matrix follows, at once or at the end of a
-// TransformPass.
-void ObjectUpdateBasis(Object *object);
-void ObjectSetBasis(Object *object, mat4 matrix); // and location, rotation and scale from it
-
-// While it is held, the next matrix that the object of this uid is given becomes this one. So scripts find a
-// copy where it belongs, though its text places it where the original was.
-struct ObjectPlacement {
-    ObjectPlacement(uint32_t uid, const mat4 &basis);
-    ~ObjectPlacement();
-    ObjectPlacement(const ObjectPlacement &) = delete;
-    ObjectPlacement &operator=(const ObjectPlacement &) = delete;
-
-    uint32_t uid;
-    mat4 basis;
-    ObjectPlacement *outer;
-};
-
 // The object and everything below it. The first update raises its OnCreate, all later ones its OnUpdate.
 void ObjectUpdate(Object *object, bool with_bounds);
-void ObjectUpdateBounds(Object *object, bool full_update); // whatever has changed
+void ObjectUpdateBounds(Object *object); // whatever has changed
 
-// One of these ends every kind's update_bounds.
-void ObjectSetShape(Object *object, const LocalBounds &shape); // in the object's own space
-void ObjectSetRange(Object *object, vec3 size, vec3 center);   // turned as the object is, but in world units
-void ObjectSetScaleBox(Object *object);                        // as large as its scale
+// An update of many objects. Scripts may change the lists that it walks: every object is updated once.
+struct UpdatePass {
+    UpdatePass();
+    // The objects of the list that stand on their own, or whose parent has been updated without them.
+    void update(const List<Object, uint32_t> &objects);
+
+    uint32_t number;
+};

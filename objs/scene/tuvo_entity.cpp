@@ -52,5 +52,3 @@ void EntityWriteLua(const Entity *entity, LuaText *text) {
 Object *SceneAddEntity(Scene *scene, const Entity &entity, const mat4 &place) {
     return ObjectCopyLua(scene, StreamView(entity.object), &place);
 }
-
-static const bool kind = AssetFillKind<Entity, EntityFree, EntityWriteLua>();

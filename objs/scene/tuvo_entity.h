@@ -1,7 +1,7 @@
 // The entity asset: objects as saved text, to be put into any scene as often as needed.
 #pragma once
 
-#include "objs/scene/tuvo_scene.h"
+#include "objs/object/tuvo_scene.h"
 #include "objs/texture/tuvo_texture.h"
 
 struct Entity {

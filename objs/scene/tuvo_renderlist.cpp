@@ -2,8 +2,9 @@
 
 #include "objs/base/tuvo_profiler.h"
 #include "objs/camera/tuvo_lightsource.h"
-#include "objs/scene/tuvo_scene.h"
-#include "objs/scene/tuvo_shownmesh.h"
+#include "objs/mesh/tuvo_mesh.h"
+#include "objs/object/tuvo_objectkind.h"
+#include "objs/object/tuvo_scene.h"
 
 #include <algorithm>
 
@@ -28,7 +29,7 @@ static uint32_t get_rank(const RenderItem &item, int32_t sorting_method) {
     case kFrontToBack:
         return lowest_first(object.bounds.distance);
     case kGeometricData: {
-        const Mesh *mesh = ShownGetMesh(object, item.lod).mesh;
+        const Mesh *mesh = ObjectGetMesh(object, item.lod).mesh;
         return mesh ? highest_first(mesh->vertex_buffer) : kLast;
     }
     case kVolume:
@@ -61,7 +62,7 @@ static void gather(RenderLayer *layer, const Camera &camera) {
         object->bounds.distance = BoundsClip(object->bounds, camera.frustum, eye);
         if (auto *light = ObjectGetData<LightSource>(object))
             LightSourceUpdateView(light, camera.view_matrix);
-        int lod = object->bounds.distance == 0 ? -1 : ShownSelectLOD(*object, camera);
+        int lod = object->bounds.distance == 0 ? -1 : ObjectSelectLOD(*object, camera);
         if (lod >= 0) layer->renderlist.push_back({object, lod, 0});
     }
 }

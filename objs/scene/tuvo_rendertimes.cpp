@@ -1,7 +1,8 @@
 #include "objs/scene/tuvo_rendertimes.h"
 
-#include "objs/scene/tuvo_scene.h"
-#include "objs/scene/tuvo_shownmesh.h"
+#include "objs/mesh/tuvo_geometry.h"
+#include "objs/object/tuvo_objectkind.h"
+#include "objs/object/tuvo_scene.h"
 
 #include <algorithm>
 
@@ -49,7 +50,7 @@ static const char *scene_name(const RenderLayer &layer) {
 }
 
 static int32_t count_triangles(const RenderItem &item) {
-    ShownMesh shown = ShownGetMesh(*item.object, item.lod);
+    ShownMesh shown = ObjectGetMesh(*item.object, item.lod);
     uint32_t count = 0;
     if (!shown.lod) return 0;
     for (const PrimitiveData &primitive : shown.lod->primitives) count += primitive.indice_count / 3;

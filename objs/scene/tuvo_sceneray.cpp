@@ -3,8 +3,9 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/math/tuvo_hit.h"
+#include "objs/mesh/tuvo_mesh.h"
 #include "objs/mesh/tuvo_surface.h"
-#include "objs/scene/tuvo_shownmesh.h"
+#include "objs/object/tuvo_objectkind.h"
 
 // A cast under way.
 struct Cast {
@@ -69,18 +70,12 @@ static bool test_bounds(Cast *cast, Object *object, int precision) {
     return true;
 }
 
-// Particle systems aren't hit by their bounds either, but at each emitter.
-static bool shows_mesh(const Object &object) {
-    ObjectType type = object.data.type;
-    return (object.kind->is_geometry && type != ObjectType::kText) || type == ObjectType::kParticleSystem;
-}
-
 static bool may_hit(const Cast &cast, const Bounds &bounds) {
     return MathHitAABB(cast.start, cast.end, bounds.min, bounds.max).has_value();
 }
 
 static bool test_mesh(Cast *cast, Object *object, int lod, bool cull_face) {
-    ShownMesh shown = ShownGetMesh(*object, lod);
+    ShownMesh shown = ObjectGetMesh(*object, lod);
     if (!shown.lod) return false;
     GeometryRay ray = GeometryRaycast(&shown.mesh->geometry, shown.index, object->model_matrix, cast->start,
                                       cast->end, cull_face);
@@ -92,10 +87,10 @@ static bool test_mesh(Cast *cast, Object *object, int lod, bool cull_face) {
 
 static void pick_object(Cast *cast, Object *object, const Camera &camera, bool cull_face) {
     SceneRay &ray = cast->nearest;
-    if (!shows_mesh(*object)) {
+    if (object->kind->is_hit_by_bounds) {
         if (test_bounds(cast, object, kHigh)) ray.primitive_index = ray.lod_index = ray.part_index = 0;
     } else if (may_hit(*cast, object->bounds) &&
-               test_mesh(cast, object, ShownSelectLOD(*object, camera), cull_face)) {
+               test_mesh(cast, object, ObjectSelectLOD(*object, camera), cull_face)) {
         if (object->flags & kObjectMirror) ray.hit_normal = -ray.hit_normal;
     }
 }
@@ -130,7 +125,7 @@ SceneRay SceneRaycast2(Scene *scene, int renderlayer_mask, vec3 start, vec3 end,
 
 // Of an object's levels, from the finest to the coarsest.
 static int choose_lod(const Object &object, int precision) {
-    int count = ShownLODCount(object);
+    int count = ObjectCountLODs(object);
     if (precision == kLow) return count - 1;
     return precision == kMedium && count >= 4 ? count / 2 - 1 : 0;
 }
@@ -144,7 +139,7 @@ SceneRay SceneRaycast3(Scene *scene, int renderlayer_mask, vec3 start, vec3 end,
         if (filter && *filter && utils_match_any(filter, object->name) != keeps_matches) return;
         if (!may_hit(cast, object->bounds)) return;
         bool by_bounds = object->data.type == ObjectType::kOccluder && precision != kHigh;
-        if (shows_mesh(*object) && !by_bounds) {
+        if (!object->kind->is_hit_by_bounds && !by_bounds) {
             test_mesh(&cast, object, choose_lod(*object, precision), cull_face);
         } else {
             test_bounds(&cast, object, precision);

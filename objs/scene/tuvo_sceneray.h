@@ -2,7 +2,7 @@
 // objects.
 #pragma once
 
-#include "objs/scene/tuvo_scene.h"
+#include "objs/object/tuvo_scene.h"
 
 struct Geometry;
 struct PhysicMaterial;

@@ -1,7 +1,7 @@
 // Scenes as the Lua text that makes them again.
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/object/tuvo_objecttext.h"
-#include "objs/scene/tuvo_scene.h"
+#include "objs/object/tuvo_scene.h"
 
 // What a sequence made or holds isn't saved, nor what is marked for removal, nor what hangs below either.
 static bool is_saved(const Object *object) {
@@ -83,5 +83,3 @@ void SceneWriteLua(const Scene *scene, LuaText *text) {
     write_subscenes(*scene, text);
     VariablesWriteLua(scene->variables, "scn", text);
 }
-
-static const bool kind = AssetFillKind<Scene, SceneFree, SceneWriteLua>();

@@ -4,8 +4,6 @@
 #include "objs/lib/tuvo_lib.h"
 
 #include <algorithm>
-
-static const bool kind = AssetFillKind<Texture, TextureFree, TextureWriteLua>();
 static constexpr char kPart[] = "texmap"; // the side file with the pixels
 
 Texture *TextureNew(const char *name, TextureType type) {

@@ -56,31 +56,28 @@ Object *SceneAddObject(Scene *scene, const char *name, ObjectType type, int subk
 bool SceneRemoveObject(Scene *scene, Object *object, bool detach_attachments); // null marks all
 void SceneFlush(Scene *scene);                                                 // frees those that are marked
 
-Object *SceneGetObject(const Scene &scene, const char *key);           // by uid or name
+Object *SceneGetObject(const Scene &scene, const char *key); // by uid or name
+Object *SceneFindObject(const Scene &scene, uint32_t uid);
 int64_t SceneGetObjectIndex(const Scene *scene, const Object *object); // -1 when absent or marked
 bool SceneSetObjectIndex(Scene *scene, Object *object, uint32_t index);
 
 void scene_take_object(Scene *scene, Object *object); // at the end of its list
 void scene_release_object(Object *object);            // out of everything that its scene keeps of it
+void scene_clean_renderlists(Scene *scene);           // of the layers, after objects left the scene
 
-// What doesn't fit into a full list isn't made.
-RenderLayer *SceneAddRenderLayer(Scene *scene, const char *name, int mask); // -1 for a bit of its own
-bool SceneRemoveRenderLayer(Scene *scene, RenderLayer *layer);              // null removes all
-
-Variable *SceneAddVariable(Scene *scene, const char *name, VariableType type);
-bool SceneRemoveVariable(Scene *scene, Variable *variable); // null removes all
+Variable *SceneAddVariable(Scene *scene, const char *name, VariableType type); // null when there is no room
+bool SceneRemoveVariable(Scene *scene, Variable *variable);                    // null removes all
 
 int SceneAddSubScene(Scene *scene); // an empty slot
 bool SceneSetSubScene(Scene *scene, uint8_t index, Asset *asset, bool keep_loaded);
 int64_t SceneGetSubSceneIndex(const Scene *scene, const Asset *asset); // null finds an empty slot
 bool SceneRemoveSubScene(Scene *scene, int index, bool force);         // unloads it; below 0 all
 
-// How scenes join the App's and leave them. The App fills it in.
-struct SceneLoader {
-    void (*load)(Asset *asset);
-    void (*unload)(Scene *scene);
-};
-extern SceneLoader scene_loader;
+// Among the scenes that play. Without an App they do nothing.
+void AppLoadSubScene(Asset *asset);
+void AppUnloadSubScene(Scene *scene);
+
+void SceneRaise(Scene *scene, int event, Object *object = nullptr); // on its Handler
 
 void SceneUpdate(Scene *scene);
 void SceneUpdateBounds(Scene *scene);

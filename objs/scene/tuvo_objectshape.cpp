@@ -2,6 +2,7 @@
 
 #include "objs/base/tuvo_profiler.h"
 #include "objs/mesh/tuvo_mesh.h"
+#include "objs/object/tuvo_objectkind.h"
 
 static ObjectShape get_shape(const Object &object) {
     return object.kind->get_shape ? object.kind->get_shape(object.data.record) : ObjectShape();

@@ -6,8 +6,9 @@
 #include "objs/bind/tuvo_value.h"
 #include "objs/lvm/tuvo_chunk.h"
 #include "objs/lvm/tuvo_lvm.h"
-#include "objs/object/tuvo_objectupdate.h"
-#include "objs/scene/tuvo_scene.h"
+#include "objs/object/tuvo_objectkind.h"
+#include "objs/object/tuvo_objectplace.h"
+#include "objs/object/tuvo_scene.h"
 
 static void write_creation(const Object &object, bool rename, LuaText *text) {
     Named shown = utils_text_name(object);
@@ -36,7 +37,7 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
     }
     if (save_flags & fData && object.kind->write) {
         LuaTextLocal(text, object.kind->local, "obj.data.%s", object.kind->member);
-        object.kind->write(object, object.data.record, text);
+        object.kind->write(object.data.record, text);
     }
     if (save_flags & fHandler) HandlerWriteLuaOf(object.handler, "obj", text);
     const Object *root = save_flags & fRoot ? ObjectGetSavedRoot(object) : nullptr;
@@ -56,19 +57,6 @@ void ObjectWriteLua(const Object &object, uint32_t save_flags, LuaText *text) {
     if (!(save_flags & fAttachments)) return;
     for (const Object *child : object.attachments) {
         if (!(child->flags & kObjectRemoved)) ObjectWriteLua(*child, save_flags, text);
-    }
-}
-
-void ObjectWriteLuaMaterial(const Object &object, std::span<const MaterialSlot> slots, uint16_t lod,
-                            LuaText *text) {
-    for (const MaterialSlot &slot : slots) {
-        if (slot.lod != lod || !(slot.key & object.renderlayer_mask)) continue;
-        for (size_t i = 0; i < slot.materials.size(); ++i) {
-            const Material *material = slot.materials[i];
-            if (!material || !material->asset) continue;
-            LuaTextPrint(text, "msh:SetMaterial(%d,%d,%d,Lib:GetMaterial(%u))\n", lod, int32_t(slot.key), i,
-                         material->asset->uid);
-        }
     }
 }
 
@@ -115,7 +103,7 @@ Object *ObjectCopyLua(Scene *scene, std::string_view text, const mat4 *basis) {
     ObjectRunLua(scene, text);
     uids.reset();
     // Texts that people wrote may leave the uids out, and the matrix.
-    Object *object = first                          ? SceneGetObject(*scene, std::to_string(first).c_str())
+    Object *object = first                          ? SceneFindObject(*scene, first)
                      : count < scene->objects.count ? scene->objects[count]
                                                     : nullptr;
     if (object && basis && (placement.uid || !first)) ObjectSetBasis(object, *basis);

@@ -1,0 +1,73 @@
+// The kinds of object. A kind is one row of a table, which is written out where all that it names is known,
+// in objs/scene/tuvo_objectkinds.cpp.
+#pragma once
+
+#include "objs/base/tuvo_luatext.h"
+#include "objs/object/tuvo_object.h"
+
+struct Camera;
+struct GeometryLOD;
+struct Material;
+struct MaterialSlot;
+struct Mesh;
+
+// One of the meshes that an object shows at a level of detail. There is none when lod is null.
+struct ShownMesh {
+    Mesh *mesh = nullptr;
+    uint8_t index = 0; // of the mesh's own levels
+    GeometryLOD *lod = nullptr;
+};
+
+// The mesh that an object stands for, whatever shows it, with its materials: what stays when the object
+// becomes one of another kind.
+struct ObjectShape {
+    Mesh *mesh = nullptr;
+    const std::vector<MaterialSlot> *materials = nullptr; // null when it can't become another kind
+};
+
+// What is null is not built yet, or the kind needs nothing there. Every function takes the kind's record.
+struct ObjectKind {
+    ObjectType type;
+    const char *name;              // of the enumeration's member, "kCamera"
+    const char *member;            // of the object's data in scripts, "camera"
+    const char *subkind = nullptr; // likewise of its subkind, "lens_type"; null for kinds without one
+    const char *local = nullptr;   // what saved text calls the record, "cam"
+    uint32_t mask;                 // its bit in inclusion masks
+    bool is_geometry = false;      // drawn by its shape, so clipped by its box
+    bool is_hit_by_bounds = true;  // by rays and picks, rather than by the triangles of what it shows
+
+    void *(*make)(Object *object, int subkind) = nullptr; // the subkind goes where the kind keeps it
+    void (*free)(void *record) = nullptr;
+    // Calls one of the three functions that set an object's bounds. Null takes its scale as a box.
+    void (*update_bounds)(void *record, Object *object) = nullptr;
+    void (*write)(void *record, LuaText *text) = nullptr; // into its local
+
+    // What it shows at a level of detail, counted from the finest: meshes, for each primitive with a material
+    // that depends on the render layer's key.
+    int (*count_lods)(void *record) = nullptr;
+    int (*select_lod)(void *record, const Camera &camera) = nullptr; // -1 when there is nothing to be seen
+    ShownMesh (*get_mesh)(void *record, int lod) = nullptr;
+    Material *(*get_material)(void *record, int lod, uint32_t key, size_t primitive) = nullptr;
+
+    ObjectShape (*get_shape)(void *record) = nullptr;
+    void (*set_shape)(void *record, const ObjectShape &shape) = nullptr; // of a new record
+};
+
+inline constexpr int kObjectKindCount = 17;
+extern ObjectKind object_kinds[kObjectKindCount];
+
+ObjectKind &ObjectGetKind(ObjectType type); // the empty's for a code that is no kind
+
+inline int ObjectCountLODs(const Object &object) {
+    return object.kind->count_lods ? object.kind->count_lods(object.data.record) : 0;
+}
+inline int ObjectSelectLOD(const Object &object, const Camera &camera) {
+    return object.kind->select_lod ? object.kind->select_lod(object.data.record, camera) : -1;
+}
+inline ShownMesh ObjectGetMesh(const Object &object, int lod) {
+    return object.kind->get_mesh ? object.kind->get_mesh(object.data.record, lod) : ShownMesh();
+}
+inline Material *ObjectGetMaterial(const Object &object, int lod, uint32_t key, size_t primitive) {
+    return object.kind->get_material ? object.kind->get_material(object.data.record, lod, key, primitive)
+                                     : nullptr;
+}

@@ -1,0 +1,38 @@
+// Where objects are and how much space they take: their matrices and world bounds.
+//
+// An object that stands still costs a comparison. Nobody reports a change: scripts write into matrices
+// through views, and animation writes straight into fields, so every update compares what an object's
+// placement and bounds follow from with what they were made from.
+#pragma once
+
+#include "objs/object/tuvo_object.h"
+
+// After a change of location, rotation or scale: the basis matrix follows, at once or at the end of a
+// TransformPass.
+void ObjectUpdateBasis(Object *object);
+void ObjectSetBasis(Object *object, mat4 matrix); // and location, rotation and scale from it
+
+// While it is held, the next matrix that the object of this uid is given becomes this one. So scripts find a
+// copy where it belongs, though its text places it where the original was.
+struct ObjectPlacement {
+    ObjectPlacement(uint32_t uid, const mat4 &basis);
+    ~ObjectPlacement();
+    ObjectPlacement(const ObjectPlacement &) = delete;
+    ObjectPlacement &operator=(const ObjectPlacement &) = delete;
+
+    uint32_t uid;
+    mat4 basis;
+    ObjectPlacement *outer;
+};
+
+void ObjectPlace(Object *object); // the model matrix, from the basis and the parent's
+
+// Since its bounds were made, by whoever wrote the matrix.
+inline bool ObjectHasMoved(const Object &object) {
+    return object.box.space == ObjectBox::kUnknown || !EqualBits(object.box.matrix, object.model_matrix);
+}
+
+// One of these ends every kind's update_bounds.
+void ObjectSetShape(Object *object, const LocalBounds &shape); // in the object's own space
+void ObjectSetRange(Object *object, vec3 size, vec3 center);   // turned as the object is, but in world units
+void ObjectSetScaleBox(Object *object);                        // as large as its scale

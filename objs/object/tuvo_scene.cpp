@@ -1,0 +1,163 @@
+#include "objs/object/tuvo_scene.h"
+
+#include "objs/base/tuvo_profiler.h"
+#include "objs/lvm/tuvo_raise.h"
+
+#include <utility>
+
+RefOf<Scene> scene_additive_target;
+
+void SceneRaise(Scene *scene, int event, Object *object) {
+    EventRaise(&scene->handler, event, kThisScene, [&] {
+        app_event.scene = scene;
+        app_event.object = object;
+    });
+}
+
+Scene *SceneNew(const char *name) {
+    if (Scene *target = std::exchange(scene_additive_target, nullptr)) return target;
+    Scene *scene = new Scene;
+    scene->asset = LibBindAsset(name, scene);
+    scene->handler.type = uint32_t(AssetType::kScene);
+    scene->revision = UtilsNewUid();
+    return scene;
+}
+
+// Stands in the index for uids that several objects have.
+static Object several;
+
+static void index_object(Scene *scene, Object *object) {
+    Object **place = IndexPlace(&scene->objects_by_uid, object->uid);
+    *place = *place ? &several : object;
+}
+
+void scene_take_object(Scene *scene, Object *object) {
+    object->scene = scene;
+    ListAdd(&scene->objects, object);
+    index_object(scene, object);
+    ++scene->revision;
+}
+
+void scene_release_object(Object *object) {
+    Scene *scene = std::exchange(object->scene, nullptr);
+    if (!scene) return;
+    ListRemove(&scene->objects, object);
+    ++object_moves;
+    Object **place = IndexPlace(&scene->objects_by_uid, object->uid);
+    if (*place == object) *place = nullptr;
+    if (!scene->objects.count) IndexFree(&scene->objects_by_uid);
+    scene_clean_renderlists(scene);
+}
+
+Object *SceneAddObject(Scene *scene, const char *name, ObjectType type, int subkind) {
+    RefHold hold;
+    Object *object = ObjectNew(scene, name, type, subkind);
+    scene_take_object(scene, object);
+    // Scripts that answer the end of each object with a new one would keep the scene from ending.
+    if (scene->end != Scene::kNone) ++object->handler.hold;
+    SceneRaise(scene, kOnAdd, object);
+    return object->freed ? nullptr : object;
+}
+
+bool SceneRemoveObject(Scene *scene, Object *object, bool detach_attachments) {
+    ProfilerZone zone("SceneRemoveObject");
+    if (!object) {
+        for (Object *each : scene->objects) each->flags |= kObjectRemoved;
+        scene->flags |= kSceneNeedsPurge;
+        return true;
+    }
+    if (object->scene != scene) return false;
+    RefHold hold;
+    SceneRaise(scene, kOnRemove, object);
+    object->flags |= kObjectRemoved;
+    if (detach_attachments) object->flags |= kObjectDetachFirst;
+    scene->flags |= kSceneNeedsPurge;
+    ++scene->revision;
+    return true;
+}
+
+static bool is_hidden(const Object &object) { return object.flags & (kObjectSpawned | kObjectHeld); }
+
+template <class Member> static Object *find_last(const Scene &scene, Member member, uint32_t wanted) {
+    for (size_t i = scene.objects.count; i-- > 0;) {
+        Object *object = scene.objects[i];
+        if (object->*member == wanted && !is_hidden(*object)) return object;
+    }
+    return nullptr;
+}
+
+Object *SceneFindObject(const Scene &scene, uint32_t uid) {
+    Object *object = IndexFind(scene.objects_by_uid, uid);
+    if (object == &several) return find_last(scene, &Object::uid, uid);
+    return object && !is_hidden(*object) ? object : nullptr;
+}
+
+Object *SceneGetObject(const Scene &scene, const char *key) {
+    if (!key) return nullptr;
+    uint32_t uid = UtilsKeyUid(key);
+    return uid ? SceneFindObject(scene, uid) : find_last(scene, &Object::name_hash, UtilsHash(key));
+}
+
+int64_t SceneGetObjectIndex(const Scene *scene, const Object *object) {
+    bool is_there = object && object->scene == scene && !(object->flags & kObjectRemoved);
+    return is_there ? ListIndex(scene->objects, object) : -1;
+}
+
+bool SceneSetObjectIndex(Scene *scene, Object *object, uint32_t index) {
+    if (!object || object->scene != scene || object->flags & kObjectRemoved) return false;
+    if (index >= scene->objects.count || scene->objects[index] == object) return false; // found at once
+    ListMove(&scene->objects, object, index);
+    ++object_moves;
+    ++scene->revision;
+    return true;
+}
+
+Variable *SceneAddVariable(Scene *scene, const char *name, VariableType type) {
+    return VariableAdd(&scene->variables, name, type);
+}
+
+bool SceneRemoveVariable(Scene *scene, Variable *variable) {
+    return ListFree(&scene->variables, variable, VariableFree);
+}
+
+int SceneAddSubScene(Scene *scene) {
+    SubScene *slot = new SubScene;
+    if (ListAdd(&scene->subscenes, slot)) return scene->subscenes.count - 1;
+    delete slot;
+    return -1;
+}
+
+bool SceneSetSubScene(Scene *scene, uint8_t index, Asset *asset, bool keep_loaded) {
+    if (index >= scene->subscenes.count) return false;
+    RefHold hold;
+    SubScene *slot = scene->subscenes[index];
+    if (Scene *loaded = AssetGetRecord<Scene>(slot->asset)) AppUnloadSubScene(loaded);
+    slot->asset = asset && asset->type == AssetType::kScene ? asset : nullptr;
+    if (asset)
+        asset->flags = keep_loaded ? asset->flags | kAssetKeepLoaded : asset->flags & ~kAssetKeepLoaded;
+    // While this scene loads, the App loads what belongs to it afterwards.
+    bool is_loading = scene->asset && scene->asset->flags & kAssetLoading;
+    if (slot->asset && !is_loading && !slot->asset->object) AppLoadSubScene(slot->asset);
+    return true;
+}
+
+int64_t SceneGetSubSceneIndex(const Scene *scene, const Asset *asset) {
+    for (int64_t i = scene->subscenes.count; i-- > 0;) {
+        if (scene->subscenes[size_t(i)]->asset == asset) return i;
+    }
+    return -1;
+}
+
+bool SceneRemoveSubScene(Scene *scene, int index, bool force) {
+    if (index < 0) {
+        while (scene->subscenes.count) SceneRemoveSubScene(scene, scene->subscenes.count - 1, force);
+        return true;
+    }
+    if (index >= scene->subscenes.count) return false;
+    SubScene *slot = scene->subscenes[size_t(index)];
+    ListRemoveAt(&scene->subscenes, size_t(index));
+    Scene *loaded = AssetGetRecord<Scene>(slot->asset);
+    if (loaded && (force || !(slot->asset->flags & kAssetKeepLoaded))) AppUnloadSubScene(loaded);
+    RefRetire(slot);
+    return true;
+}

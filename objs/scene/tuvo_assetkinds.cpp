@@ -1,0 +1,78 @@
+// Every loop over the kinds of asset runs in this order or in its reverse.
+#include "objs/base/tuvo_column.h"
+#include "objs/lvm/tuvo_script.h"
+#include "objs/lvm/tuvo_utility.h"
+#include "objs/material/tuvo_material.h"
+#include "objs/mesh/tuvo_mesh.h"
+#include "objs/object/tuvo_scene.h"
+#include "objs/scene/tuvo_entity.h"
+#include "objs/texture/tuvo_texture.h"
+
+constinit AssetKind asset_kinds[kAssetKindCount] = {
+    {
+        .type = AssetType::kScene,
+        .name = "Scene",
+        .free = column<SceneFree>,
+        .write = column<SceneWriteLua>,
+    },
+    {
+        .type = AssetType::kTexture,
+        .name = "Texture",
+        .parts = {"texmap"},
+        .free = column<TextureFree>,
+        .write = column<TextureWriteLua>,
+    },
+    {.type = AssetType::kCubemap, .name = "Cubemap"},
+    {
+        .type = AssetType::kMaterial,
+        .name = "Material",
+        .free = column<MaterialFree>,
+        .write = column<MaterialWriteLua>,
+    },
+    {.type = AssetType::kPhysicMaterial, .name = "PhysicMaterial"},
+    {.type = AssetType::kSoundBuffer, .name = "SoundBuffer", .parts = {"sound"}},
+    {.type = AssetType::kVideoBuffer, .name = "VideoBuffer"},
+    {
+        .type = AssetType::kMesh,
+        .name = "Mesh",
+        .parts = {"vertex", "weight", "element", "convexhull", "trianglemesh", "triangleedges", "reduction"},
+        .free = column<MeshFree>,
+        .write = column<MeshWriteLua>,
+    },
+    {.type = AssetType::kSkeleton, .name = "Skeleton"},
+    {
+        .type = AssetType::kScript,
+        .name = "Script",
+        .free = column<ScriptFree>,
+        .write = column<ScriptWriteLua>,
+        .rename = column<ScriptSetName>,
+    },
+    {
+        .type = AssetType::kShader,
+        .name = "Shader",
+        .free = column<ShaderFree>,
+        .write = column<ShaderWriteLua>,
+        .rename = column<ShaderSetName>,
+    },
+    {.type = AssetType::kTrack, .name = "Track"},
+    {
+        .type = AssetType::kUtility,
+        .name = "Utility",
+        .free = column<UtilityFree>,
+        .write = column<UtilityWriteLua>,
+        .rename = column<code_set_name>,
+    },
+    {
+        .type = AssetType::kEntity,
+        .name = "Entity",
+        .free = column<EntityFree>,
+        .write = column<EntityWriteLua>,
+    },
+    {.type = AssetType::kFracture, .name = "Fracture", .parts = {"fracture"}},
+    {.type = AssetType::kParticleNetwork, .name = "ParticleNetwork"},
+    {.type = AssetType::kPath, .name = "Path"},
+    {.type = AssetType::kAudioEffect, .name = "AudioEffect"},
+    {.type = AssetType::kAudioFilter, .name = "AudioFilter"},
+    {.type = AssetType::kArmature, .name = "Armature"},
+    {.type = AssetType::kController, .name = "Controller"},
+};

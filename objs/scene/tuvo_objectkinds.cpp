@@ -1,0 +1,178 @@
+#include "objs/base/tuvo_column.h"
+#include "objs/camera/tuvo_camera.h"
+#include "objs/camera/tuvo_lightsource.h"
+#include "objs/mesh/tuvo_staticmesh.h"
+#include "objs/object/tuvo_objectkind.h"
+
+// New takes the object, and the subkind if the kind has one.
+template <auto New> static void *makes(Object *object, int subkind) {
+    if constexpr (std::is_invocable_v<decltype(New), Object *, int>) {
+        return New(object, subkind);
+    } else {
+        return New(object);
+    }
+}
+
+static Object *itself(Object *object) { return object; }
+
+constinit ObjectKind object_kinds[kObjectKindCount] = {
+    {
+        .type = ObjectType::kEmpty,
+        .name = "kEmpty",
+        .member = "empty",
+        .mask = 0x1,
+        .make = makes<itself>,
+    },
+    {
+        .type = ObjectType::kCamera,
+        .name = "kCamera",
+        .member = "camera",
+        .subkind = "lens_type",
+        .local = "cam",
+        .mask = 0x2,
+        .make = makes<CameraNew>,
+        .free = column<CameraDataFree>,
+        .update_bounds = column<CameraUpdateBounds>,
+        .write = column<CameraWriteLua>,
+    },
+    {
+        .type = ObjectType::kStaticMesh,
+        .name = "kStaticMesh",
+        .member = "staticmesh",
+        .local = "msh",
+        .mask = 0x4,
+        .is_geometry = true,
+        .is_hit_by_bounds = false,
+        .make = makes<StaticMeshNew>,
+        .free = column<StaticMeshFree>,
+        .update_bounds = column<StaticMeshUpdateBounds>,
+        .write = column<StaticMeshWriteLua>,
+        .count_lods = column<StaticMeshCountLODs>,
+        .select_lod = column<StaticMeshSelectLOD>,
+        .get_mesh = column<StaticMeshGetShown>,
+        .get_material = column<StaticMeshGetShownMaterial>,
+        .get_shape = column<StaticMeshGetShape>,
+        .set_shape = column<StaticMeshSetShape>,
+    },
+    {
+        .type = ObjectType::kDynamicMesh,
+        .name = "kDynamicMesh",
+        .member = "dynamicmesh",
+        .local = "msh",
+        .mask = 0x10,
+        .is_geometry = true,
+        .is_hit_by_bounds = false,
+    },
+    {
+        .type = ObjectType::kAdaptiveMesh,
+        .name = "kAdaptiveMesh",
+        .member = "adaptivemesh",
+        .local = "msh",
+        .mask = 0x8,
+        .is_geometry = true,
+        .is_hit_by_bounds = false,
+    },
+    {
+        .type = ObjectType::kSkeletalMesh,
+        .name = "kSkeletalMesh",
+        .member = "skeletalmesh",
+        .local = "msh",
+        .mask = 0x20,
+        .is_geometry = true,
+        .is_hit_by_bounds = false,
+    },
+    {
+        .type = ObjectType::kFracturedMesh,
+        .name = "kFracturedMesh",
+        .member = "fracturedmesh",
+        .local = "msh",
+        .mask = 0x40,
+        .is_geometry = true,
+        .is_hit_by_bounds = false,
+    },
+    {
+        .type = ObjectType::kSoundSource,
+        .name = "kSoundSource",
+        .member = "soundsource",
+        .subkind = "speaker_type",
+        .local = "snd",
+        .mask = 0x80,
+    },
+    {
+        .type = ObjectType::kLightSource,
+        .name = "kLightSource",
+        .member = "lightsource",
+        .subkind = "light_type",
+        .local = "lgt",
+        .mask = 0x100,
+        .make = makes<LightSourceNew>,
+        .free = column<LightSourceDataFree>,
+        .update_bounds = column<LightSourceUpdateBounds>,
+        .write = column<LightSourceWriteLua>,
+    },
+    {
+        .type = ObjectType::kOccluder,
+        .name = "kOccluder",
+        .member = "occluder",
+        .local = "occ",
+        .mask = 0x20000,
+        .is_geometry = true,
+        .is_hit_by_bounds = false,
+    },
+    {
+        .type = ObjectType::kText,
+        .name = "kText",
+        .member = "text",
+        .local = "txt",
+        .mask = 0x200,
+        .is_geometry = true,
+    },
+    {
+        .type = ObjectType::kParticleSystem,
+        .name = "kParticleSystem",
+        .member = "particlesystem",
+        .subkind = "system_type",
+        .local = "psy",
+        .mask = 0x400,
+        .is_hit_by_bounds = false,
+    },
+    {
+        .type = ObjectType::kEnergyField,
+        .name = "kEnergyField",
+        .member = "energyfield",
+        .subkind = "field_type",
+        .local = "efd",
+        .mask = 0x1000,
+    },
+    {
+        .type = ObjectType::kRoute,
+        .name = "kRoute",
+        .member = "route",
+        .subkind = "route_type",
+        .local = "rot",
+        .mask = 0x2000,
+    },
+    {
+        .type = ObjectType::kRay,
+        .name = "kRay",
+        .member = "ray",
+        .subkind = "ray_type",
+        .local = "ray",
+        .mask = 0x4000,
+    },
+    {
+        .type = ObjectType::kProbe,
+        .name = "kProbe",
+        .member = "probe",
+        .subkind = "probe_type",
+        .local = "prb",
+        .mask = 0x8000,
+    },
+    {
+        .type = ObjectType::kRegion,
+        .name = "kRegion",
+        .member = "region",
+        .local = "rgn",
+        .mask = 0x10000,
+    },
+};

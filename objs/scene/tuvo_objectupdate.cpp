@@ -1,0 +1,83 @@
+#include "objs/object/tuvo_objectupdate.h"
+
+#include "objs/base/tuvo_event.h"
+#include "objs/base/tuvo_profiler.h"
+#include "objs/object/tuvo_objectkind.h"
+#include "objs/object/tuvo_objectplace.h"
+
+static void update_bounds(Object *object) {
+    if (object->kind->update_bounds) {
+        object->kind->update_bounds(object->data.record, object);
+    } else {
+        ObjectSetScaleBox(object);
+    }
+}
+
+void ObjectUpdateBounds(Object *object) {
+    ProfilerZone zone("ObjectUpdateBounds");
+    object->box.space = ObjectBox::kUnknown;
+    update_bounds(object);
+}
+
+// False when a script freed the object meanwhile.
+static bool update_one(Object *object, bool with_bounds) {
+    ProfilerZone zone("ObjectUpdate");
+    bool is_first = !(object->flags & kObjectCreated);
+    if (is_first) {
+        ObjectRaise(object, kOnCreate);
+        if (object->freed) return false;
+        ++object->handler.hold; // the object hears of nothing else before it is there
+    }
+
+    vec3 start = mat4_get_loc(object->model_matrix);
+    if (is_first || (object->flags & (kObjectVisible | kObjectSticky)) == kObjectVisible) {
+        ObjectPlace(object);
+        if (with_bounds || is_first) update_bounds(object);
+    }
+
+    if (is_first) {
+        --object->handler.hold;
+        object->flags |= kObjectCreated;
+    } else {
+        vec3 way = mat4_get_loc(object->model_matrix) - start;
+        if (object->acceleration != way) object->acceleration = way;
+        ObjectRaise(object, kOnUpdate);
+    }
+    return !object->freed;
+}
+
+static uint32_t latest_pass;
+
+UpdatePass::UpdatePass() : number(++latest_pass) {}
+
+// One inside the pass, which a script asked for, counts as well.
+static bool is_done(const Object &object, uint32_t pass) { return int32_t(object.updated - pass) >= 0; }
+
+// Visits a list again when objects have moved meanwhile: one may have gone to a place that was passed
+// already.
+template <class Count, class Visit> static void each_object(const List<Object, Count> &objects, Visit visit) {
+    uint32_t moves;
+    do {
+        moves = object_moves;
+        for (size_t i = 0; i < objects.count; ++i) visit(objects[i]);
+    } while (moves != object_moves);
+}
+
+static void update(Object *object, bool with_bounds, uint32_t pass) {
+    if (is_done(*object, pass)) return;
+    object->updated = pass;
+    if (!update_one(object, with_bounds)) return;
+    each_object(object->attachments, [&](Object *child) { update(child, with_bounds, pass); });
+}
+
+void UpdatePass::update(const List<Object, uint32_t> &objects) {
+    each_object(objects, [&](Object *object) {
+        if (!(object->flags & kObjectVisible) || is_done(*object, number)) return;
+        if (!object->root || is_done(*object->root, number)) ::update(object, true, number);
+    });
+}
+
+void ObjectUpdate(Object *object, bool with_bounds) {
+    RefHold hold;
+    update(object, with_bounds, UpdatePass().number);
+}
