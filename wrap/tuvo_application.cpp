@@ -36,11 +36,11 @@ static void set_auto_velocity(AppListener *listener, bool automatic) {
 }
 
 static const ScriptMember kAppListener[] = {
-    number("gain", &AppListener::gain),
-    number("meters_per_unit", &AppListener::meters_per_unit),
+    number("gain", &AppListener::gain).saved(),
+    number("meters_per_unit", &AppListener::meters_per_unit).saved(),
+    property("auto_velocity", "bool", get_auto_velocity, set_auto_velocity).saved(),
     property("object", "Object *", get_object, set_object),
     view("velocity", &AppListener::velocity).as<ListenerVelocity>(),
-    property("auto_velocity", "bool", get_auto_velocity, set_auto_velocity),
     number("mute", &AppListener::mute).records(ScriptMember::kNever),
 };
 

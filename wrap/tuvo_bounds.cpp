@@ -3,10 +3,12 @@
 #include "objs/bind/tuvo_bind.h"
 
 static const ScriptMember kLocalBounds[] = {
-    copy("min", &LocalBounds::min),         copy("max", &LocalBounds::max),
-    copy("size", &LocalBounds::size),       copy("center", &LocalBounds::center),
-    number("radius", &LocalBounds::radius),
+    copy("min", &LocalBounds::min).saved(),         copy("max", &LocalBounds::max).saved(),
+    copy("size", &LocalBounds::size).saved(),       copy("center", &LocalBounds::center).saved(),
+    number("radius", &LocalBounds::radius).saved(),
 };
+
+static bool clips_by_distance(const Bounds *bounds) { return bounds->clip_precision > kHigh; }
 
 static const ScriptMember kBounds[] = {
     copy("min", &Bounds::min, kReadOnly),
@@ -15,8 +17,8 @@ static const ScriptMember kBounds[] = {
     copy("center", &Bounds::center, kReadOnly),
     copy("box", &Bounds::box, kReadOnly),
     number("radius", &Bounds::radius, kReadOnly),
-    number("clip_precision", &Bounds::clip_precision).expects("Precision"),
-    number("distance", &Bounds::distance),
+    number("clip_precision", &Bounds::clip_precision).expects("Precision").saved(),
+    number("distance", &Bounds::distance).saved(clips_by_distance),
 };
 
 static const ScriptConstant kPrecision[] = {{"kLow", kLow}, {"kMedium", kMedium}, {"kHigh", kHigh}};

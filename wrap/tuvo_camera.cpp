@@ -9,24 +9,25 @@ static const ScriptMember kCamera[] = {
     copy("view_matrix", &Camera::view_matrix, kReadOnly),
     copy("position", &Camera::position, kReadOnly),
     copy("direction", &Camera::direction, kReadOnly),
-    number("fov", &Camera::fov),
-    number("zoom", &Camera::zoom),
-    number("clip_start", &Camera::clip_start),
-    number("clip_end", &Camera::clip_end),
-    property("lens_type", "LensType", get_lens_type, CameraSetLensType),
+    number("fov", &Camera::fov).saved(),
+    number("zoom", &Camera::zoom).saved(),
     property("ortho_preset", "OrthoPreset", &Camera::ortho_preset, CameraSetOrthoPreset)
-        .records(ScriptMember::kNever),
-    view("ortho", &Camera::ortho),
+        .records(ScriptMember::kNever)
+        .saved(),
+    view("ortho", &Camera::ortho).saved(),
+    number("clip_start", &Camera::clip_start).saved(),
+    number("clip_end", &Camera::clip_end).saved(),
+    property("lens_type", "LensType", get_lens_type, CameraSetLensType),
     view("projection_matrix", &Camera::projection_matrix),
     method("UpdateProjection", CameraUpdateProjection),
     method("UpdateFrustum", CameraUpdateFrustum),
 };
 
 static const ScriptMember kOrtho[] = {
-    number("left", &Ortho::left),
-    number("right", &Ortho::right),
-    number("top", &Ortho::top),
-    number("bottom", &Ortho::bottom),
+    number("left", &Ortho::left).saved(),
+    number("right", &Ortho::right).saved(),
+    number("top", &Ortho::top).saved(),
+    number("bottom", &Ortho::bottom).saved(),
 };
 
 static const ScriptClass kClasses[] = {

@@ -153,18 +153,20 @@ static uint32_t count_triangles(Geometry *geometry, uint8_t lod) {
     return count;
 }
 
+static constexpr uint32_t kUnsavedFlags = fRebuildBuffers | fLocked | 8 | fResident;
+
 static const ScriptMember kGeometry[] = {
     reference("asset", &Geometry::asset),
     view("vertexconfig", &Geometry::vertexconfig, kReadOnly),
     view("localbounds", &Geometry::localbounds, kReadOnly),
     count("lod_count", &Geometry::lods),
     count("primitive_count", &Geometry::primitive_names),
-    number("lod_details", &Geometry::lod_details),
-    number("lod_outline", &Geometry::lod_outline),
+    flags("flags", &Geometry::flags).saved_without(kUnsavedFlags),
+    number("lod_details", &Geometry::lod_details).saved(),
+    number("lod_outline", &Geometry::lod_outline).saved(),
     property("vertex_array", "table", GeometryGetVertexArray, GeometrySetVertexArray),
     property("weight_array", "table", GeometryGetWeightArray, GeometrySetWeightArray),
     property("element_array", "table", GeometryGetElementArray, GeometrySetElementArray),
-    flags("flags", &Geometry::flags),
     method("Clear", GeometryClear),
     method("Cleanup", GeometryCleanup),
     method("BuildVertexData", build_vertices),
@@ -211,12 +213,12 @@ template <uint8_t VertexSwitches::*Count> static ScriptMember layer_count(const 
 }
 
 static const ScriptMember kVertexConfig[] = {
-    number("weights", config_switch(&VertexSwitches::weights)),
-    number("point_sizes", config_switch(&VertexSwitches::point_sizes)),
-    number("normals", config_switch(&VertexSwitches::normals)),
-    layer_count<&VertexSwitches::uv_layer>("uv_layer"),
-    number("tangents", config_switch(&VertexSwitches::tangents)),
-    layer_count<&VertexSwitches::color_layer>("color_layer"),
+    number("weights", config_switch(&VertexSwitches::weights)).saved(),
+    number("point_sizes", config_switch(&VertexSwitches::point_sizes)).saved(),
+    number("normals", config_switch(&VertexSwitches::normals)).saved(),
+    layer_count<&VertexSwitches::uv_layer>("uv_layer").saved(),
+    number("tangents", config_switch(&VertexSwitches::tangents)).saved(),
+    layer_count<&VertexSwitches::color_layer>("color_layer").saved(),
 };
 
 static ptrdiff_t layer_offset(int layer) {

@@ -43,8 +43,8 @@ static const ScriptMember kLib[] = {
     count("externalfile_count", &_Lib::external_files),
     number("revision", &_Lib::revision),
     number("async_time", &_Lib::async_time),
-    property("use_vrix", "bool", LibUsesVrix, LibUseVrix),
-    bit<kLibPrecompile>("precompile", &_Lib::flags),
+    property("use_vrix", "bool", LibUsesVrix, LibUseVrix).saved(),
+    bit<kLibPrecompile>("precompile", &_Lib::flags).saved(),
     bit<kLibReadOnly>("read_only", &_Lib::flags, kReadOnly),
 
     method("Clean", LibClean),

@@ -16,7 +16,7 @@ static const std::vector<ScriptMember> kLvmThread = Variables::add_accessors(
         reference("handler", &LvmThread::handler),
         property("asset", get_asset),
         count("variable_count", &LvmThread::variables),
-        number("enabled", &LvmThread::enabled),
+        number("enabled", &LvmThread::enabled).saved(),
 
         method("SetScript", LvmThreadSetScript),
         method("GetVariable", Variables::find),

@@ -65,20 +65,22 @@ static bool attach(Object *object, Object *parent, Bone *) {
     return parent ? ObjectAttach(object, parent) : ObjectDetach(object);
 }
 
+static constexpr uint32_t kPassing = kObjectGridViewer | kObjectCreated | kObjectDetachFirst | kObjectRemoved;
+
 static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::add_accessors(
     {
+        flags("flags", &Object::flags).saved_without(kPassing, kObjectNew),
+        number("priority", &Object::priority).saved(),
+        flags("renderlayer_mask", &Object::renderlayer_mask).saved(),
+        view("bounds", &Object::bounds, kReadOnly).saved(),
         reference("scene", &Object::scene),
         reference("root", &Object::root),
         view("data", &Object::data, kReadOnly),
         view("handler", &Object::handler, kReadOnly),
-        view("bounds", &Object::bounds, kReadOnly),
         count("attachment_count", &Object::attachments),
         count("variable_count", &Object::variables),
-        number("priority", &Object::priority),
         copy("acceleration", &Object::acceleration),
         property("name", "char *", get_name, ObjectRename),
-        flags("flags", &Object::flags),
-        flags("renderlayer_mask", &Object::renderlayer_mask),
         bit<kObjectSticky>("sticky", &Object::flags),
         bit<kObjectVisible>("visible", &Object::flags),
         bit<kObjectSelected>("selected", &Object::flags),

@@ -7,12 +7,12 @@ static const char *get_name(RenderLayer *layer) { return layer->name; }
 
 static const ScriptMember kRenderLayer[] = {
     reference("scene", &RenderLayer::scene),
-    reference("camera", &RenderLayer::camera),
-    reference("material", &RenderLayer::material),
-    number("sorting_method", &RenderLayer::sorting_method).expects("SortingMethod"),
+    flags("occlusion_mask", &RenderLayer::occlusion_mask).saved(),
+    reference("camera", &RenderLayer::camera).saved(RenderLayerWriteCamera),
+    reference("material", &RenderLayer::material).saved(RenderLayerWriteMaterial),
+    number("sorting_method", &RenderLayer::sorting_method).expects("SortingMethod").saved(),
     number("cap", &RenderLayer::cap),
     property("name", "char *", get_name, RenderLayerSetName),
-    flags("occlusion_mask", &RenderLayer::occlusion_mask),
     number("uid", &RenderLayer::uid, kReadOnly).records(ScriptMember::kNever),
 
     method("SetCamera", [](RenderLayer *layer, Camera *camera) { layer->camera = camera; }),

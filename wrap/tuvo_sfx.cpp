@@ -28,20 +28,21 @@ static const ScriptVariable kMainVariables[] = {singleton<sfx>("Sfx")};
 extern const ScriptModule kSfxModule = {.name = "TUVO", .classes = kMainClasses, .variables = kMainVariables};
 
 static const ScriptMember kSfxConfig[] = {
-    number("frequency", &SfxConfig::frequency),
-    number("stereo_sources", &SfxConfig::stereo_sources),
-    number("auxiliary_sends", &SfxConfig::auxiliary_sends),
-    number("hrtf", &SfxConfig::hrtf),
+    number("frequency", &SfxConfig::frequency).saved(),
+    number("stereo_sources", &SfxConfig::stereo_sources).saved(),
+    number("auxiliary_sends", &SfxConfig::auxiliary_sends).saved(),
+    number("hrtf", &SfxConfig::hrtf).saved(),
 };
 
 static const ScriptMember kSfxSettings[] = {
     number("distance_model", &SfxSettings::distance_model)
         .records(ScriptMember::kNever)
-        .expects("DistanceModel"),
-    number("source_model", &SfxSettings::source_model).records(ScriptMember::kNever),
-    number("speed_of_sound", &SfxSettings::speed_of_sound).records(ScriptMember::kNever),
-    number("doppler_factor", &SfxSettings::doppler_factor).records(ScriptMember::kNever),
-    number("doppler_velocity", &SfxSettings::doppler_velocity).records(ScriptMember::kNever),
+        .expects("DistanceModel")
+        .saved(),
+    number("source_model", &SfxSettings::source_model).records(ScriptMember::kNever).saved(),
+    number("speed_of_sound", &SfxSettings::speed_of_sound).records(ScriptMember::kNever).saved(),
+    number("doppler_factor", &SfxSettings::doppler_factor).records(ScriptMember::kNever).saved(),
+    number("doppler_velocity", &SfxSettings::doppler_velocity).records(ScriptMember::kNever).saved(),
 };
 
 static const ScriptClass kClasses[] = {

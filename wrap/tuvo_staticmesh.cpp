@@ -32,7 +32,7 @@ static const ScriptMember kStaticMesh[] = {
     reference("object", &StaticMesh::object),
     count("lod_count", &StaticMesh::lods),
     number("lod_base", &StaticMesh::lod_base, kReadOnly),
-    number("lod_method", &StaticMesh::lod_method).expects("LODMethod"),
+    number("lod_method", &StaticMesh::lod_method).expects("LODMethod").saved(),
     method("AddLOD", StaticMeshAddLOD),
     method("SetMesh", StaticMeshSetMesh),
     method("GetMesh", get_mesh),

@@ -23,12 +23,12 @@ template <class Channel> static std::span<Channel> TexmapGetArray(Texmap *texmap
 }
 
 static const ScriptMember kTexmap[] = {
-    layout(number("width", &Texmap::width)),
-    layout(number("height", &Texmap::height)),
-    layout(number("depth", &Texmap::depth)),
-    layout(number("byte", &Texmap::byte)),
-    layout(number("samples", &Texmap::samples)),
-    layout(flags("options", &Texmap::options)),
+    layout(number("width", &Texmap::width)).saved(),
+    layout(number("height", &Texmap::height)).saved(),
+    layout(number("depth", &Texmap::depth)).saved(),
+    layout(number("byte", &Texmap::byte)).saved(),
+    layout(number("samples", &Texmap::samples)).saved(),
+    layout(flags("options", &Texmap::options)).saved_without(fNoClear | kTexmapLayoutChanged),
     property("byte_array", TexmapGetArray<uint8_t>),
     property("float_array", TexmapGetArray<float>),
     method("To16Bits", TexmapTo16Bits),

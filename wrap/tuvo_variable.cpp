@@ -40,15 +40,17 @@ template <auto Field> static ScriptMember editable_text(const char *name) {
 
 static const char *get_string(Variable *variable) { return variable->_string; }
 
+static bool has_comment(const Variable *variable) { return *variable->comment; }
+
 static const ScriptMember kVariable[] = {
     number("type", &Variable::type, kReadOnly),
-    number("step", &Variable::step),
-    bit<kVariableReadOnly>("read_only", &Variable::flags),
-    bit<kVariableUniform>("uniform", &Variable::flags),
-    bit<kVariableConstant>("constant", &Variable::flags),
-    view("range", &Variable::range),
+    number("step", &Variable::step).saved(),
+    view("range", &Variable::range).saved(),
+    bit<kVariableReadOnly>("read_only", &Variable::flags).saved(),
+    bit<kVariableUniform>("uniform", &Variable::flags).saved(),
+    bit<kVariableConstant>("constant", &Variable::flags).saved(),
+    editable_text<&Variable::comment>("comment").saved(has_comment),
     editable_text<&Variable::name>("name"),
-    editable_text<&Variable::comment>("comment"),
     number_value<&Variable::_bool, kBool>("_bool"),
     number_value<&Variable::_int, kInt>("_int"),
     number_value<&Variable::_float, kFloat>("_float"),

@@ -7,6 +7,7 @@
 #include "objs/app/tuvo_scenelist.h"
 #include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_profiler.h"
+#include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/gfx/tuvo_gfx.h"
 #include "objs/lib/tuvo_lib.h"
@@ -253,22 +254,9 @@ bool AppUpdateSoundConfig() {
 
 void AppWriteLua(LuaText *text) {
     if (!app) return;
-    LuaTextMembers(text, "App",
-                   {{"orientation", app->orientation},
-                    {"profile", app->profile},
-                    {"extensions", app->extensions},
-                    {"startup_scene", app->startup_scene},
-                    {"play_fullscreen", app->play_fullscreen}});
-    LuaTextMembers(text, "App.listener",
-                   {{"gain", app->listener.gain},
-                    {"meters_per_unit", app->listener.meters_per_unit},
-                    {"auto_velocity", app->listener.auto_velocity}});
+    ScriptSave(text, "App", app);
     LuaTextLocal(text, "cfg", "App.soundconfig");
-    LuaTextMembers(text, "cfg",
-                   {{"frequency", app->soundconfig.frequency},
-                    {"stereo_sources", app->soundconfig.stereo_sources},
-                    {"auxiliary_sends", app->soundconfig.auxiliary_sends},
-                    {"hrtf", app->soundconfig.hrtf}});
+    ScriptSave(text, "cfg", &app->soundconfig);
     LuaTextPrint(text, "App:UpdateSoundConfig()\n");
     HandlerWriteLuaOf(app->handler, "App", text);
     SfxWriteLua(text);

@@ -33,6 +33,12 @@ void ScriptAccessCall::remember(void *address, int32_t type) const {
     lvm_last_member = {address, type, in_engine && row->access == kReadWrite};
 }
 
+void script_save_record(LuaText *text, const std::string &variable, const ScriptType &type, void *record) {
+    for (const ScriptMember &row : type.info->members) {
+        if (row.save) row.save({&row, record, variable, text});
+    }
+}
+
 void ScriptRaise(const char *message) { throw std::runtime_error(message); }
 
 // Only here is it known which Lua state called.

@@ -13,6 +13,8 @@
 //     static const ScriptClass kClasses[] = {script_class<LightSource>("LightSource", kLightSource)};
 #pragma once
 
+#include "objs/base/tuvo_luatext.h"
+#include "objs/base/tuvo_uidmap.h"
 #include "objs/bind/tuvo_fault.h"
 #include "objs/bind/tuvo_pass.h"
 
@@ -38,6 +40,16 @@ struct ScriptAccessCall {
     void remember(void *address, int32_t type) const; // for lvm_last_member
 };
 
+// A member of a record under way into saved text, which holds the record in the variable.
+struct ScriptSaving {
+    const ScriptMember *row;
+    void *record;
+    const std::string &variable;
+    LuaText *text;
+
+    template <class Field> const Field &field() const;
+};
+
 struct ScriptMember {
     const char *name = nullptr;
     ScriptAccess access = kReadWrite;
@@ -55,6 +67,11 @@ struct ScriptMember {
     const char *expected = nullptr; // replaces the derived type texts in messages; ',' between a method's
     bool (*exists)(const void *record) = nullptr;
 
+    void (*save)(const ScriptSaving &saving) = nullptr;       // null for what isn't saved
+    void (*save_value)(const ScriptSaving &saving) = nullptr; // as the kind of row does it
+    void (*saver)() = nullptr;                                // the function given to saved()
+    uint32_t passing_bits = 0, initial_bits = 0;              // of flags
+
     enum Recorded : uint8_t { kNever, kWhenRead, kWhenWritten };
 
     // Refinements, chained behind a row: number("angle", &Cone::angle).when(is_cone)
@@ -67,6 +84,38 @@ struct ScriptMember {
     // Scripts see the member as another class than its C++ type's own.
     template <class T> ScriptMember as() const {
         return with([&](ScriptMember &m) { m.type = &script_type<T>; });
+    }
+    // Saved text sets the member, in the order of the rows.
+    ScriptMember saved() const {
+        return with([&](ScriptMember &m) { m.save = m.save_value; });
+    }
+    // Only of records for which the condition holds.
+    template <class Record> ScriptMember saved(bool (*condition)(const Record *record)) const {
+        return with([&](ScriptMember &m) {
+            m.saver = reinterpret_cast<void (*)()>(condition);
+            m.save = [](const ScriptSaving &saving) {
+                auto holds = reinterpret_cast<bool (*)(const Record *)>(saving.row->saver);
+                if (holds(static_cast<const Record *>(saving.record))) saving.row->save_value(saving);
+            };
+        });
+    }
+    // By lines of its own.
+    template <class Record> ScriptMember saved(void (*write)(const Record *record, LuaText *text)) const {
+        return with([&](ScriptMember &m) {
+            m.saver = reinterpret_cast<void (*)()>(write);
+            m.save = [](const ScriptSaving &saving) {
+                auto function = reinterpret_cast<void (*)(const Record *, LuaText *)>(saving.row->saver);
+                function(static_cast<const Record *>(saving.record), saving.text);
+            };
+        });
+    }
+    // A word of flags without those that only pass. Records begin with the initial ones set.
+    ScriptMember saved_without(uint32_t passing, uint32_t initial = 0) const {
+        return with([&](ScriptMember &m) {
+            m.save = m.save_value;
+            m.passing_bits = passing;
+            m.initial_bits = initial;
+        });
     }
     // The member reads as nil and ignores writes on records for which the condition doesn't hold.
     ScriptMember when(bool (*condition)(const void *record)) const {
@@ -161,6 +210,25 @@ template <class Field> Field &ScriptAccessCall::field() const {
     return *reinterpret_cast<Field *>(base + row->offset);
 }
 
+template <class Field> const Field &ScriptSaving::field() const {
+    char *base = static_cast<char *>(row->place ? row->place : record);
+    return *reinterpret_cast<const Field *>(base + row->offset);
+}
+
+template <class Value> void script_save(const ScriptSaving &saving, const Value &value) {
+    LuaTextMembers(saving.text, saving.variable, {{saving.row->name, value}});
+}
+
+template <class Field> void script_save_field(const ScriptSaving &saving) {
+    script_save(saving, saving.field<Field>());
+}
+
+// Appends the lines that set all members which are marked as saved.
+void script_save_record(LuaText *text, const std::string &variable, const ScriptType &type, void *record);
+template <class Record> void ScriptSave(LuaText *text, const char *variable, const Record *record) {
+    script_save_record(text, variable, script_type<Record>, const_cast<Record *>(record));
+}
+
 template <class Field> constexpr int32_t script_member_code() {
     if (std::is_same_v<Field, bool>) return ScriptLastMember::kBool;
     if (std::is_same_v<Field, float>) return ScriptLastMember::kFloat;
@@ -218,6 +286,7 @@ template <class Where> ScriptMember number(const char *name, Where where, Script
     using Field = typename script_field<Where>::type;
     ScriptMember row = script_writable<Field>(script_row(name, where), access);
     row.recorded = ScriptMember::kWhenRead;
+    row.save_value = script_save_field<Field>;
     row.read = [](const ScriptAccessCall &call) {
         Field &field = call.field<Field>();
         if (call.row->recorded == ScriptMember::kWhenRead) call.remember(&field, script_member_code<Field>());
@@ -252,11 +321,29 @@ template <class Record, class Item> ScriptMember count(const char *name, std::ve
     return row;
 }
 
+// The uid of another record. A text that copies records refers to the copies.
+template <class Where> ScriptMember uid(const char *name, Where where) {
+    ScriptMember row = number(name, where);
+    row.write = [](const ScriptAccessCall &call, int value_index) {
+        uint32_t value;
+        if (!ScriptPass<uint32_t>::take(call.L, value_index, call.options, &value)) return false;
+        call.field<uint32_t>() = UidMapGet(value);
+        return true;
+    };
+    return row;
+}
+
 // A word of flag bits: writing 0 clears all, a positive number sets its bits, a negative one clears those of
 // its magnitude.
 template <class Where> ScriptMember flags(const char *name, Where where, ScriptAccess access = kReadWrite) {
     using Field = typename script_field<Where>::type;
     ScriptMember row = number(name, where, access).records(ScriptMember::kNever);
+    row.save_value = [](const ScriptSaving &saving) {
+        uint32_t bits = uint32_t(saving.field<Field>()) & ~saving.row->passing_bits;
+        bool lacks_some = saving.row->initial_bits & ~bits;
+        if (lacks_some) script_save(saving, 0); // a positive number only sets its bits
+        if (bits || !lacks_some) script_save(saving, int32_t(bits));
+    };
     row.arguments = script_arguments<int32_t>();
     row.write = [](const ScriptAccessCall &call, int value_index) {
         int32_t value;
@@ -278,6 +365,9 @@ ScriptMember bit(const char *name, Where where, ScriptAccess access = kReadWrite
     row.read = [](const ScriptAccessCall &call) {
         lua_pushboolean(call.L, (call.field<Field>() & Field(Bit)) != 0);
     };
+    row.save_value = [](const ScriptSaving &saving) {
+        script_save(saving, (saving.field<Field>() & Field(Bit)) != 0);
+    };
     row.write = [](const ScriptAccessCall &call, int value_index) {
         bool value;
         if (!ScriptPass<bool>::take(call.L, value_index, call.options, &value)) return false;
@@ -293,6 +383,10 @@ template <class Where> ScriptMember text(const char *name, Where where) {
     using Field = typename script_field<Where>::type;
     ScriptMember row = script_writable<const char *>(script_row(name, where), kReadOnly);
     row.read = [](const ScriptAccessCall &call) { lua_pushstring(call.L, call.field<Field>()); };
+    row.save_value = [](const ScriptSaving &saving) {
+        const char *text = saving.field<Field>();
+        script_save(saving, text);
+    };
     return row;
 }
 
@@ -324,6 +418,14 @@ template <class Where> ScriptMember view(const char *name, Where where, ScriptAc
     ScriptMember row = script_writable<Field *>(script_row(name, where), access);
     row.type = &script_type<Field>;
     row.read = [](const ScriptAccessCall &call) { script_push_part(call, &call.field<Field>()); };
+    row.save_value = [](const ScriptSaving &saving) {
+        const Field &field = saving.field<Field>();
+        if constexpr (luatext_vector<Field> != nullptr) {
+            script_save(saving, field);
+        } else {
+            ScriptSave(saving.text, (saving.variable + '.' + saving.row->name).c_str(), &field);
+        }
+    };
     if constexpr (std::is_copy_constructible_v<Field>) { // others are for kReadOnly
         row.write = [](const ScriptAccessCall &call, int value_index) {
             Field *value;
@@ -340,6 +442,7 @@ template <class Where> ScriptMember copy(const char *name, Where where, ScriptAc
     using Field = typename script_field<Where>::type;
     ScriptMember row = script_writable<Field>(script_row(name, where), access);
     row.read = [](const ScriptAccessCall &call) { ScriptPass<Field>::push(call.L, call.field<Field>()); };
+    if constexpr (luatext_vector<Field> != nullptr) row.save_value = script_save_field<Field>;
     row.write = [](const ScriptAccessCall &call, int value_index) {
         Field value;
         if (!ScriptPass<Field>::take(call.L, value_index, call.options, &value)) return false;
@@ -357,6 +460,12 @@ ScriptMember script_with_getter(ScriptMember row, Value (*getter)(Record *)) {
         auto function = reinterpret_cast<Value (*)(Record *)>(call.row->getter);
         ScriptPass<Plain>::push(call.L, function(static_cast<Record *>(call.record)));
     };
+    if constexpr (std::is_arithmetic_v<Plain> || luatext_vector<Plain> != nullptr) {
+        row.save_value = [](const ScriptSaving &saving) {
+            auto function = reinterpret_cast<Value (*)(Record *)>(saving.row->getter);
+            script_save(saving, Plain(function(static_cast<Record *>(saving.record))));
+        };
+    }
     return row;
 }
 

@@ -53,17 +53,6 @@ void CameraUpdateFrustum(Camera *camera) {
     camera->frustum = clip_build(mat4_mul(camera->projection_matrix, camera->view_matrix));
 }
 
-void CameraWriteLua(const Camera *camera, LuaText *text) {
-    LuaTextMembers(text, "cam",
-                   {{"fov", camera->fov}, {"zoom", camera->zoom}, {"ortho_preset", camera->ortho_preset}});
-    LuaTextMembers(text, "cam.ortho",
-                   {{"left", camera->ortho.left},
-                    {"right", camera->ortho.right},
-                    {"top", camera->ortho.top},
-                    {"bottom", camera->ortho.bottom}});
-    LuaTextMembers(text, "cam", {{"clip_start", camera->clip_start}, {"clip_end", camera->clip_end}});
-}
-
 void CameraUpdateBounds(Camera *camera, Object *object) {
     if (ObjectHasMoved(*object)) camera->view_matrix = mat4_inverse(object->model_matrix);
     float reach = camera->clip_end;

@@ -41,4 +41,3 @@ void CameraSetOrthoPreset(Camera *camera, int preset); // likewise kScreenRatio
 void CameraUpdateProjection(Camera *camera, quad viewport);
 void CameraUpdateBounds(Camera *camera, Object *object); // and the view matrix
 void CameraUpdateFrustum(Camera *camera);
-void CameraWriteLua(const Camera *camera, LuaText *text); // as "cam"

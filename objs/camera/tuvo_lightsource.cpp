@@ -47,26 +47,11 @@ void LightSourceUpdateView(LightSource *light, mat4 view) {
     tell_type(light);
 }
 
-void LightSourceWriteLua(const LightSource *light, LuaText *text) {
-    int type = light->object->data.subkind;
-    LuaTextMembers(text, "lgt", {{"color", light->color}, {"intensity", light->intensity}});
-    if (type == kWorld) {
-        for (size_t i = 0; i < std::size(light->harmonics); ++i) {
-            LuaTextPrint(text, "lgt:SetSphericalHarmonics(%d,%v)\n", i, light->harmonics[i]);
-        }
+void LightSourceWriteHarmonics(const LightSource *light, LuaText *text) {
+    if (light->object->data.subkind != kWorld) return;
+    for (size_t i = 0; i < std::size(light->harmonics); ++i) {
+        LuaTextPrint(text, "lgt:SetSphericalHarmonics(%d,%v)\n", i, light->harmonics[i]);
     }
-    if (type != kLamp && type != kSpot) return;
-    LuaTextMembers(text, "lgt",
-                   {{"distance", light->distance},
-                    {"falloff", light->falloff},
-                    {"falloff_angle", light->falloff_angle},
-                    {"falloff_exponent", light->falloff_exponent},
-                    {"falloff_clamp", light->falloff_clamp},
-                    {"constant_attenuation", light->constant_attenuation},
-                    {"linear_attenuation", light->linear_attenuation},
-                    {"quadratic_attenuation", light->quadratic_attenuation}});
-    if (type == kLamp) return;
-    LuaTextMembers(text, "lgt", {{"square", light->square}, {"square_size", light->square_size}});
 }
 
 void LightSourceUpdateBounds(LightSource *light, Object *object) {

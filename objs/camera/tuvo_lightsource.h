@@ -36,4 +36,4 @@ vec3 LightSourceGetSphericalHarmonics(const LightSource &light, uint8_t index);
 
 void LightSourceUpdateView(LightSource *light, mat4 view); // before a camera's layers draw with it
 void LightSourceUpdateBounds(LightSource *light, Object *object);
-void LightSourceWriteLua(const LightSource *light, LuaText *text); // as "lgt"
+void LightSourceWriteHarmonics(const LightSource *light, LuaText *text); // as "lgt"

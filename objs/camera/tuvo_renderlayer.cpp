@@ -56,3 +56,8 @@ static void clean_renderlists(void *record) {
 void scene_clean_renderlists(Scene *scene) {
     if (!std::exchange(scene->has_stale_renderlists, true)) RefRetire(scene, clean_renderlists);
 }
+
+void RenderLayerWriteMaterial(const RenderLayer *layer, LuaText *text) {
+    if (!layer->material || !layer->material->asset) return;
+    LuaTextPrint(text, "rdl:SetMaterial(Lib:GetMaterial(%u))\n", layer->material->asset->uid);
+}

@@ -53,8 +53,10 @@ void RenderLayerFree(RenderLayer *layer);
 RenderLayer *SceneAddRenderLayer(Scene *scene, const char *name, int mask); // -1 for a bit of its own
 bool SceneRemoveRenderLayer(Scene *scene, RenderLayer *layer);              // null removes all
 
-void RenderLayerSetName(RenderLayer *layer, const char *name);     // to the nearest that is free in its scene
-void RenderLayerWriteLua(const RenderLayer &layer, LuaText *text); // as "rdl"
+void RenderLayerSetName(RenderLayer *layer, const char *name); // to the nearest that is free in its scene
+// Parts of its saved text, as "rdl".
+void RenderLayerWriteCamera(const RenderLayer *layer, LuaText *text);
+void RenderLayerWriteMaterial(const RenderLayer *layer, LuaText *text);
 
 void RenderLayerDraw(RenderLayer *layer);
 void RenderPassEnd(); // after the frame's last layer

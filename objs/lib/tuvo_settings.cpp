@@ -2,6 +2,7 @@
 
 #include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_run.h"
+#include "objs/bind/tuvo_bind.h"
 #include "objs/lib/tuvo_assetfile.h"
 #include "objs/lvm/tuvo_lualib.h"
 #include "objs/lvm/tuvo_lvm.h"
@@ -26,9 +27,7 @@ static bool write_settings() {
     ScratchStream stream;
     LuaText text = {&stream, {}};
     LuaTextPrint(&text, "--TUVO_BUILD=%d\n", kBuild);
-    LuaTextMembers(
-        &text, "Lib",
-        {{"use_vrix", bool(lib->flags & kLibUseVrix)}, {"precompile", bool(lib->flags & kLibPrecompile)}});
+    ScriptSave(&text, "Lib", lib);
     write_list(&text, lib->external_files, "AddExternalFile", "PublishExternalFile");
     write_list(&text, lib->excluded_folders, "AddExcludedFolder", "EnableExcludedFolder");
     AppWriteLua(&text);

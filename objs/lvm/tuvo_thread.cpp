@@ -1,7 +1,7 @@
 #include "objs/lvm/tuvo_thread.h"
 
 #include "objs/base/tuvo_profiler.h"
-#include "objs/bind/tuvo_value.h"
+#include "objs/bind/tuvo_bind.h"
 #include "objs/lvm/tuvo_handler.h"
 #include "objs/lvm/tuvo_hook.h"
 #include "objs/lvm/tuvo_ldb.h"
@@ -155,7 +155,7 @@ void LvmThreadUpdateVariables(LvmThread *thread) {
 }
 
 void LvmThreadWriteLua(LvmThread *thread, LuaText *text) {
-    LuaTextMembers(text, "thr", {{"enabled", thread->enabled}});
+    ScriptSave(text, "thr", thread);
     if (!thread->script || !thread->script->asset) return;
     LuaTextPrint(text, "thr:SetScript(Lib:GetScript(%u))\n", thread->script->asset->uid);
     LvmThreadSyncVariables(thread);

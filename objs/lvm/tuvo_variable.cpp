@@ -1,6 +1,7 @@
 #include "objs/lvm/tuvo_variable.h"
 
 #include "objs/base/tuvo_ref.h"
+#include "objs/bind/tuvo_bind.h"
 
 #include <cstdlib>
 #include <cstring>
@@ -116,13 +117,7 @@ void variable_write_value(const Variable &variable, LuaText *text) {
 }
 
 void VariableWriteLua(const Variable &variable, LuaText *text) {
-    LuaTextMembers(text, "var",
-                   {{"step", variable.step},
-                    {"range", variable.range},
-                    {"read_only", bool(variable.flags & kVariableReadOnly)},
-                    {"uniform", bool(variable.flags & kVariableUniform)},
-                    {"constant", bool(variable.flags & kVariableConstant)}});
-    if (*variable.comment) LuaTextPrint(text, "var.comment=%q\n", variable.comment);
+    ScriptSave(text, "var", &variable);
     variable_write_value(variable, text);
 }
 

@@ -2,6 +2,7 @@
 
 #include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_utils.h"
+#include "objs/bind/tuvo_bind.h"
 #include "objs/mesh/tuvo_convexhull.h"
 
 #include <algorithm>
@@ -291,42 +292,19 @@ extern const GeometryPart kGeometryParts[7] = {
     {"reduction", one_block<&Geometry::reduction>, write_reduction},
 };
 
-static void write_vertex_config(const VertexSwitches &config, LuaText *text) {
-    LuaTextLocal(text, "cfg", "geo.vertexconfig");
-    LuaTextMembers(text, "cfg",
-                   {{"weights", config.weights},
-                    {"point_sizes", config.point_sizes},
-                    {"normals", config.normals},
-                    {"uv_layer", config.uv_layer},
-                    {"tangents", config.tangents},
-                    {"color_layer", config.color_layer}});
-    LuaTextPrint(text, "geo:UpdateVertexConfig()\n");
-}
-
-static void write_bounds(const LocalBounds &bounds, LuaText *text) {
-    LuaTextLocal(text, "bnd", "geo.localbounds");
-    LuaTextMembers(text, "bnd",
-                   {{"min", bounds.min},
-                    {"max", bounds.max},
-                    {"size", bounds.size},
-                    {"center", bounds.center},
-                    {"radius", bounds.radius}});
-}
-
-static constexpr uint32_t kUnsavedFlags = fRebuildBuffers | fLocked | 8 | fResident;
-
 void GeometryWriteLua(Geometry *geometry, LuaText *text) {
-    const VertexConfig &config = geometry->vertexconfig;
-    write_vertex_config(config.stride ? config.packed : config.switches, text);
+    VertexConfig config = geometry->vertexconfig;
+    if (config.stride) config.switches = config.packed;
+    LuaTextLocal(text, "cfg", "geo.vertexconfig");
+    ScriptSave(text, "cfg", &config);
+    LuaTextPrint(text, "geo:UpdateVertexConfig()\n");
     LuaTextPrint(text, "Geometry.SetPrimitiveData(geo,%d,%d)\n", geometry->primitive_names.size(),
                  geometry->lods.size());
     for (size_t i = 0; i < geometry->primitive_names.size(); ++i)
         LuaTextPrint(text, "geo:RenamePrimitive(%d,%q)\n", i, geometry->primitive_names[i]);
-    LuaTextMembers(text, "geo",
-                   {{"flags", int32_t(geometry->flags & ~kUnsavedFlags)},
-                    {"lod_details", geometry->lod_details},
-                    {"lod_outline", geometry->lod_outline}});
-    write_bounds(geometry->localbounds, text);
+    ScriptSave(text, "geo", geometry);
+    LuaTextLocal(text, "bnd", "geo.localbounds");
+    ScriptSave(text, "bnd", &geometry->localbounds);
     if (geometry->asset) return;
     for (int i : {3, 4, 5, 0, 1, 2}) { // what the vertices are for comes before them
         const GeometryPart &part = kGeometryParts[i];

@@ -1,6 +1,7 @@
 #include "objs/mesh/tuvo_staticmesh.h"
 
 #include "objs/base/tuvo_profiler.h"
+#include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_camera.h"
 #include "objs/object/tuvo_objectplace.h"
 
@@ -115,7 +116,7 @@ void StaticMeshWriteLua(const StaticMesh *mesh, LuaText *text) {
         MaterialSlotsWriteLua(lod.material_slots, uint16_t(i), mesh->object->renderlayer_mask, text);
     }
     if (!mesh->lods.empty()) LuaTextPrint(text, "msh:SetBase(%d)\n", mesh->lod_base);
-    LuaTextMembers(text, "msh", {{"lod_method", mesh->lod_method}});
+    ScriptSave(text, "msh", mesh);
 }
 
 static const StaticMeshLOD *base_lod(const StaticMesh &mesh) {

@@ -84,3 +84,4 @@ void SceneUpdateBounds(Scene *scene);
 void SceneDraw(Scene *scene);
 
 void SceneWriteLua(const Scene *scene, LuaText *text); // as "scn"
+void SceneWriteCursor(const Scene *scene, LuaText *text);

@@ -1,4 +1,5 @@
 #include "objs/base/tuvo_column.h"
+#include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_camera.h"
 #include "objs/camera/tuvo_lightsource.h"
 #include "objs/mesh/tuvo_staticmesh.h"
@@ -11,6 +12,11 @@ template <auto New> static void *makes(Object *object, int subkind) {
     } else {
         return New(object);
     }
+}
+
+// The members that the record's script table marks as saved.
+template <class Record> static void saves(void *record, LuaText *text) {
+    ScriptSave(text, ObjectGetKind(object_type<Record>).local, static_cast<Record *>(record));
 }
 
 static Object *itself(Object *object) { return object; }
@@ -33,7 +39,7 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .make = makes<CameraNew>,
         .free = column<CameraDataFree>,
         .update_bounds = column<CameraUpdateBounds>,
-        .write = column<CameraWriteLua>,
+        .write = saves<Camera>,
     },
     {
         .type = ObjectType::kStaticMesh,
@@ -108,7 +114,7 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .make = makes<LightSourceNew>,
         .free = column<LightSourceDataFree>,
         .update_bounds = column<LightSourceUpdateBounds>,
-        .write = column<LightSourceWriteLua>,
+        .write = saves<LightSource>,
     },
     {
         .type = ObjectType::kOccluder,

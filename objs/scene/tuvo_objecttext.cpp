@@ -3,7 +3,7 @@
 #include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_uidmap.h"
-#include "objs/bind/tuvo_value.h"
+#include "objs/bind/tuvo_bind.h"
 #include "objs/lvm/tuvo_chunk.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/object/tuvo_objectkind.h"
@@ -24,17 +24,8 @@ const Object *ObjectGetSavedRoot(const Object &object) {
 }
 
 static void write_one(const Object &object, uint32_t save_flags, LuaText *text) {
-    static constexpr uint32_t kPassing =
-        kObjectGridViewer | kObjectCreated | kObjectDetachFirst | kObjectRemoved;
     write_creation(object, save_flags & fRename, text);
-    LuaTextMembers(text, "obj",
-                   {{"flags", int32_t(object.flags & ~kPassing)},
-                    {"priority", object.priority},
-                    {"renderlayer_mask", int32_t(object.renderlayer_mask)}});
-    LuaTextMembers(text, "obj.bounds", {{"clip_precision", object.bounds.clip_precision}});
-    if (object.bounds.clip_precision > kHigh) {
-        LuaTextMembers(text, "obj.bounds", {{"distance", object.bounds.distance}});
-    }
+    ScriptSave(text, "obj", &object);
     if (save_flags & fData && object.kind->write) {
         LuaTextLocal(text, object.kind->local, "obj.data.%s", object.kind->member);
         object.kind->write(object.data.record, text);

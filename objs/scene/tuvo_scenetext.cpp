@@ -1,4 +1,5 @@
 // Scenes as the Lua text that makes them again.
+#include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
@@ -10,18 +11,10 @@ static bool is_saved(const Object *object) {
     return !object;
 }
 
-static void write_settings(const Scene &scene, LuaText *text) {
-    LuaTextMembers(text, "scn",
-                   {{"active", bool(scene.flags & kSceneActive)},
-                    {"visible", bool(scene.flags & kSceneVisible)},
-                    {"store_audioeffects", bool(scene.flags & kSceneStoreAudioEffects)},
-                    {"debug_shapes", scene.debug_shapes},
-                    {"debug_bounds", scene.debug_bounds},
-                    {"debug_relations", scene.debug_relations},
-                    {"debug_misc", scene.debug_misc}});
+void SceneWriteCursor(const Scene *scene, LuaText *text) {
     LuaTextPrint(text, "--{{\n");
     LuaTextMembers(text, "scn",
-                   {{"cursor_location", scene.cursor_location}, {"cursor_normal", scene.cursor_normal}});
+                   {{"cursor_location", scene->cursor_location}, {"cursor_normal", scene->cursor_normal}});
     LuaTextPrint(text, "--}}\n");
 }
 
@@ -41,16 +34,11 @@ static void write_objects(const Scene &scene, LuaText *text) {
     }
 }
 
-void RenderLayerWriteLua(const RenderLayer &layer, LuaText *text) {
-    const Object *eye = layer.camera ? layer.camera->object : nullptr;
-    LuaTextMembers(text, "rdl", {{"occlusion_mask", int32_t(layer.occlusion_mask)}});
-    if (eye && eye->scene == layer.scene && is_saved(eye)) {
+void RenderLayerWriteCamera(const RenderLayer *layer, LuaText *text) {
+    const Object *eye = layer->camera ? layer->camera->object : nullptr;
+    if (eye && eye->scene == layer->scene && is_saved(eye)) {
         LuaTextPrint(text, "rdl:SetCamera(scn:GetObject(%u).data.camera)\n", eye->uid);
     }
-    if (layer.material && layer.material->asset) {
-        LuaTextPrint(text, "rdl:SetMaterial(Lib:GetMaterial(%u))\n", layer.material->asset->uid);
-    }
-    LuaTextMembers(text, "rdl", {{"sorting_method", layer.sorting_method}});
 }
 
 static void write_renderlayers(const Scene &scene, LuaText *text) {
@@ -59,7 +47,7 @@ static void write_renderlayers(const Scene &scene, LuaText *text) {
         LuaTextLocal(text, "rdl", "scn:AddRenderLayer(%q,%d)", &shown, layer->cap);
         if (*layer->name != *shown.name) LuaTextPrint(text, "rdl.name=%q\n", layer->name);
         if (layer->cap == -1) LuaTextPrint(text, "rdl.cap=-1\n"); // to AddRenderLayer that is a free bit
-        RenderLayerWriteLua(*layer, text);
+        ScriptSave(text, "rdl", layer);
     }
     LuaTextMembers(text, "scn", {{"renderlayer_mask", int32_t(scene.renderlayer_mask)}});
 }
@@ -76,7 +64,7 @@ static void write_subscenes(const Scene &scene, LuaText *text) {
 
 void SceneWriteLua(const Scene *scene, LuaText *text) {
     LuaTextLocal(text, "scn", "Scene.New(%q)", scene->asset->name);
-    write_settings(*scene, text);
+    ScriptSave(text, "scn", scene);
     HandlerWriteLuaOf(scene->handler, "scn", text);
     write_objects(*scene, text);
     write_renderlayers(*scene, text);

@@ -1,5 +1,7 @@
 #include "objs/sound/tuvo_sfx.h"
 
+#include "objs/bind/tuvo_bind.h"
+
 #include <algorithm>
 
 _Sfx *sfx;
@@ -38,14 +40,8 @@ bool SfxSetAudioEffectGain(uint8_t slot, float gain) {
 }
 
 void SfxWriteLua(LuaText *text) {
-    const SfxSettings &settings = sfx->soundsettings;
     LuaTextLocal(text, "cfg", "Sfx.soundsettings");
-    LuaTextMembers(text, "cfg",
-                   {{"distance_model", settings.distance_model},
-                    {"source_model", settings.source_model},
-                    {"speed_of_sound", settings.speed_of_sound},
-                    {"doppler_factor", settings.doppler_factor},
-                    {"doppler_velocity", settings.doppler_velocity}});
+    ScriptSave(text, "cfg", &sfx->soundsettings);
     // Only enabled slots take a gain.
     const uint32_t all = _Sfx().effectslot_mask;
     LuaTextMembers(text, "Sfx", {{"effectslot_mask", int32_t(all)}});

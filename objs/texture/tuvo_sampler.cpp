@@ -227,15 +227,3 @@ bool SamplerReload(Sampler *sampler) {
     if (Texture *texture = SamplerGetTexture(*sampler)) texture_reload_pixels(texture);
     return sampler->asset && sampler->asset->object;
 }
-
-void SamplerWriteLua(const Sampler &sampler, LuaText *text) {
-    LuaTextMembers(text, "smp",
-                   {{"wrap_r", sampler.wrap_r},
-                    {"wrap_s", sampler.wrap_s},
-                    {"wrap_t", sampler.wrap_t},
-                    {"filter_min", sampler.filter_min},
-                    {"filter_mag", sampler.filter_mag},
-                    {"base_level", sampler.base_level},
-                    {"max_level", sampler.max_level},
-                    {"anisotropy", sampler.anisotropy}});
-}

@@ -48,4 +48,3 @@ void SamplerDeleteId(Sampler *sampler);
 
 void SamplerUpdate(Sampler *sampler);
 bool SamplerReload(Sampler *sampler); // the stored pixels, in the place of changes; false without an asset
-void SamplerWriteLua(const Sampler &sampler, LuaText *text); // as "smp"

@@ -143,13 +143,3 @@ bool TexmapSetByte(Texmap *texmap, uint32_t index, uint8_t value) {
 }
 
 bool TexmapSetFloat(Texmap *texmap, uint32_t index, float value) { return set_channel(texmap, index, value); }
-
-void TexmapWriteLua(const Texmap &texmap, LuaText *text) {
-    LuaTextMembers(text, "txm",
-                   {{"width", texmap.width},
-                    {"height", texmap.height},
-                    {"depth", texmap.depth},
-                    {"byte", texmap.byte},
-                    {"samples", texmap.samples},
-                    {"options", texmap.options & ~(fNoClear | kTexmapLayoutChanged)}});
-}

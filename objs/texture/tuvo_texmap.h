@@ -61,8 +61,6 @@ bool TexmapSetByte(Texmap *texmap, uint32_t index, uint8_t value);
 float TexmapGetFloat(const Texmap &texmap, uint32_t index);
 bool TexmapSetFloat(Texmap *texmap, uint32_t index, float value);
 
-void TexmapWriteLua(const Texmap &texmap, LuaText *text); // the layout, as "txm"
-
 // Image files of one layer. False, with an older file left as it was, when the image can't be written in that
 // form.
 bool TexmapSavePNG(const Texmap &texmap, const char *path);

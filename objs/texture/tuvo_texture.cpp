@@ -1,5 +1,7 @@
 #include "objs/texture/tuvo_texture.h"
 
+#include "objs/bind/tuvo_bind.h"
+
 #include "objs/base/tuvo_slots.h"
 #include "objs/lib/tuvo_lib.h"
 
@@ -150,10 +152,10 @@ static void save_pixels(Texture *texture, LuaText *text) {
 void TextureWriteLua(Texture *texture, LuaText *text) {
     LuaTextLocal(text, "tex", "Texture.New(%q,%d)", texture->asset->name, texture->type);
     LuaTextLocal(text, "smp", "tex.sampler");
-    SamplerWriteLua(texture->sampler, text);
+    ScriptSave(text, "smp", &texture->sampler);
     write_mipmaps(*texture, text);
     if (texture->usage != UsageType::kExternal) LuaTextPrint(text, "tex:SetUsage(%d)\n", texture->usage);
     LuaTextLocal(text, "txm", "tex.texmap");
-    TexmapWriteLua(texture->texmap, text);
+    ScriptSave(text, "txm", &texture->texmap);
     if (has_side_file(*texture)) save_pixels(texture, text);
 }
