@@ -38,6 +38,5 @@ static void StillObjects(benchmark::State &state) {
             benchmark::DoNotOptimize(sum);
         });
     while (scene.objects.count) ObjectFree(scene.objects[scene.objects.count - 1]);
-    ListClear(&scene.objects);
 }
 BENCHMARK(StillObjects)->Arg(0)->Arg(10)->UseManualTime();

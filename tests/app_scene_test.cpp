@@ -3,6 +3,7 @@
 #include "objs/lib/tuvo_lib.h"
 #include "tests/app_fixture.h"
 #include "tests/folder.h"
+#include "tests/written.h"
 
 #include <functional>
 
@@ -292,4 +293,13 @@ TEST_F(AppSceneTest, WhatIsInTheSlotsComesAndGoes) {
     };
     SceneFree(LibGetScene("a"));
     EXPECT_EQ(run("late"), "nil");
+}
+
+TEST_F(AppSceneTest, AScenesTextHoldsWhatItBringsToTheApp) {
+    run("App:LoadScene('a',false) App.listener.object=App:GetScene('a'):AddEmpty('ears') "
+        "Sfx:SetAudioEffectGain(2,0.25) App:GetScene('a').store_audioeffects=true return 0");
+    std::string text = WrittenText(SceneWriteLua, LibGetScene("a"));
+    run("App.listener.object=nil Sfx:SetAudioEffectGain(2,1) App:UnloadScene('a') return 0");
+    EXPECT_EQ(LvmRun(nullptr, text, "a"), kLvmCompleted);
+    EXPECT_EQ(run("App.listener.object.name..Sfx:GetEffectSlotGain(2)"), "ears0.25");
 }

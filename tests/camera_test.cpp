@@ -98,7 +98,6 @@ TEST_F(ObjectTest, AFreedCameraLeavesTheLayersOfEveryScene) {
     ListAdd(&other.renderlayers, &layer);
     ObjectFree(holder);
     EXPECT_EQ(layer.camera, nullptr);
-    ListClear(&other.renderlayers);
 }
 
 TEST_F(ObjectTest, ScriptsSetLights) {

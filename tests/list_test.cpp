@@ -15,7 +15,6 @@ struct ListTest : testing::Test {
             ListAdd(&list, &items[i]);
         }
     }
-    ~ListTest() override { ListClear(&list); }
     std::string order() const {
         std::string text;
         for (Item *item : list) text += item->name;

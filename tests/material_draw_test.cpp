@@ -81,7 +81,6 @@ TEST_F(MaterialTest, ObjectsOverrideVariables) {
     EXPECT_EQ(draw("mtl", {.variables = &variables}), "999999");
     EXPECT_EQ(draw(), "333333");
     for (Variable *variable : variables) VariableFree(variable);
-    ListClear(&variables);
 }
 
 TEST_F(MaterialTest, ARepeatedDrawTellsOpenGLNothing) {

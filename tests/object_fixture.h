@@ -33,7 +33,6 @@ struct ObjectTest : testing::Test {
                 object->flags &= ~kObjectHeld;
                 ObjectFree(object);
             }
-            ListClear(&each->objects);
             HandlerClear(&each->handler);
             LvmInvalidate(each);
         }

@@ -30,6 +30,9 @@ TEST_F(ObjectTest, WritesItsText) {
     EXPECT_TRUE(write(*box, fRename)
                     .starts_with("local obj=scn:AddObject(\"@10\",7368037,0)\n"
                                  "obj.name=\"Box\"\n"));
+    // Flags that new objects have come back unless all are cleared first.
+    box->flags = kObjectVisible;
+    EXPECT_NE(write(*box).find("obj.flags=0\nobj.flags=2\n"), std::string::npos);
     box->flags |= kObjectSpawned;
     EXPECT_EQ(write(*box), "");
 }

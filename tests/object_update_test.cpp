@@ -92,6 +92,15 @@ TEST_F(ObjectTest, SeesChangesThatArriveThroughViews) {
     ObjectUpdate(a, true);
     EXPECT_EQ(b->bounds.center.x, 6);
     EXPECT_EQ(b->model_matrix.r3.x, 6);
+
+    // Both at once, so that the update finds nothing to do.
+    Object *lens = add("lens", nullptr, ObjectType::kCamera);
+    ObjectUpdate(lens, true);
+    run("return (function() local o,m=scn:GetObject('lens'),Mat4:SetLoc(Mat4:Identity(),Vec3:Set(7,0,0)) "
+        "o.basis_matrix=m o.model_matrix=m end)()");
+    ObjectUpdate(lens, true);
+    EXPECT_EQ(lens->bounds.center.x, 7);
+    EXPECT_EQ(ObjectGetData<Camera>(lens)->view_matrix.r3.x, -7);
 }
 
 TEST_F(ObjectTest, MeasuresEachKind) {

@@ -190,6 +190,24 @@ TEST_F(SceneDrawTest, DrawsItsMaterialOverTheWholeView) {
     EXPECT_EQ(draw(), "..../..../gg../....");
 }
 
+TEST_F(SceneDrawTest, FullScreenLayersKnowTheirCamera) {
+    run("seen=paint('seen','vec4(gfx_CameraPosition.x,0,0,1)',"
+        "'attribute vec3 POSITION; void main() { gl_Position = vec4(POSITION.xy,0.0,1.0); }',"
+        "'uniform mediump vec3 gfx_CameraPosition;')"
+        "layer:SetMaterial(seen) eye.object.location=Vec3:Set(1,0,0)");
+    EXPECT_EQ(draw(), "rrrr/rrrr/rrrr/rrrr") << log();
+}
+
+TEST_F(SceneDrawTest, DrawsWithItsOwnMatricesWhateverScriptsSelect) {
+    run("shape('a',-.75,.75,red) shape('b',.25,.25,green)");
+    draw();
+    listen(&SceneGetObject(*scene, "a")->handler, {kOnDraw});
+    listen(&LibGetMaterial("red")->handler, {kOnDisplay});
+    codes["Draw:a"] =
+        codes["Display:material0"] = [] { gfx->matrix_mode = MatrixMode("kProjectionMatrix").value; };
+    for (int frame : {1, 2}) EXPECT_EQ(draw(), "r.../..g./..../....") << frame;
+}
+
 TEST_F(SceneDrawTest, TurnsTheFrontFaceOfMirroredObjects) {
     run("a=shape('a',-.75,.75,red) b=shape('b',.25,.25,green) b.object.mirror=true");
     Object *eye = camera->object;

@@ -192,3 +192,37 @@ TEST_F(SceneTest, TakesAnotherOnesContent) {
     EXPECT_NE(next, scene);
     SceneFree(next);
 }
+
+// Whatever their scripts do to the lists that the update walks.
+TEST_F(SceneTest, UpdatesEveryObjectOnce) {
+    const struct {
+        const char *event, *script;
+    } cases[] = {
+        {"Update:a", "get('a'):Detach()"},
+        {"Update:b", "get('b'):Attach(get('q'),nil)"},
+        {"Update:p", "get('c'):Detach() scn:SetObjectIndex(get('c'),0)"},
+        {"Update:q", "scn:SetObjectIndex(get('q'),0)"},
+        {"Update:q", "get('r'):Attach(get('p'),nil)"},
+        {"Update:r", "scn:RemoveObject(scn:AddEmpty('new'),false) get('p'):Update(false,true)"},
+    };
+    for (auto [event, script] : cases) {
+        run("function get(name) return scn:GetObject(name) end for name in ('pabcqr'):gmatch('.') do "
+            "local o=scn:AddEmpty(name) o.visible=true if name<'d' then o:Attach(get('p'),nil) end end");
+        SceneUpdate(scene);
+        for (Object *object : scene->objects) listen(&object->handler, {kOnUpdate});
+        bool has_run = false;
+        codes[event] = [&, code = script] {
+            if (!std::exchange(has_run, true)) run(code);
+        };
+        SceneUpdate(scene);
+        std::string heard = take_heard();
+        for (const char *name : {"a", "b", "c", "p", "q", "r"}) {
+            size_t times = 0, asked = std::string(script).find("Update") != std::string::npos && *name < 'q';
+            for (size_t at = 0; (at = heard.find(":" + std::string(name), at)) != heard.npos; ++at) ++times;
+            EXPECT_EQ(times, 1 + asked) << name << " after " << script << ": " << heard;
+        }
+        codes.clear();
+        SceneRemoveObject(scene, nullptr, false);
+        SceneFlush(scene);
+    }
+}

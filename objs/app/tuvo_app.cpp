@@ -17,6 +17,7 @@
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/material/tuvo_shader.h"
 #include "objs/math/tuvo_random.h"
+#include "objs/object/tuvo_objecttext.h"
 
 #include <filesystem>
 
@@ -107,6 +108,8 @@ int32_t AppStart(const char *package_path, const char *password, int32_t key_siz
     app_clear_input();
     return app->orientation;
 }
+
+bool AppIsListener(const Object &object) { return app && app->listener.object == &object; }
 
 bool AppHasProject() { return lib && !lib->root.empty(); }
 

@@ -4,6 +4,7 @@
 
 #include "objs/app/tuvo_app.h"
 #include "objs/app/tuvo_scenelist.h"
+#include "objs/base/tuvo_scope.h"
 #include "objs/lib/tuvo_lib.h"
 
 #include <utility>
@@ -87,7 +88,6 @@ void AppClearRequests(uint32_t tag, bool unloads) {
 
 void AppClearQueue() {
     while (app->queue.count) cancel(app->queue[app->queue.count - 1]);
-    ListClear(&app->queue);
 }
 
 enum class Progress { kDone, kGoesOn, kRefused };
@@ -99,6 +99,7 @@ static Progress add_to_scene(AppRequest *request) {
         LibASyncCancel();
         return Progress::kDone;
     }
+    SceneBuild build(target);
     if (!request->has_joined) scene_additive_target = target;
     bool goes_on = LibASync(*request);
     request->has_joined = !scene_additive_target;
@@ -143,9 +144,9 @@ static void work_on(AppRequest *request) {
 
 void AppWorkOnQueue() {
     static bool is_at_work; // a script that it runs may ask for a tick
-    if (std::exchange(is_at_work, true)) return;
+    Holding at_work(&is_at_work, true);
+    if (at_work.outer) return;
     while (app->queue.count && app->queue[0]->refused != app_run.stats.frame && has_time()) {
         work_on(app->queue[0]);
     }
-    is_at_work = false;
 }

@@ -4,6 +4,7 @@
 #include "objs/app/tuvo_queue.h"
 #include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_profiler.h"
+#include "objs/base/tuvo_scope.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/lvm/tuvo_script.h"
@@ -65,6 +66,7 @@ bool AppLoadSceneAdditive(const char *name, Scene *target, bool asynchronous) {
     bool is_loaded = asset && (asset->object || asset->flags & kAssetLoading); // its text won't run again
     if (!asset || !target || is_loaded || target->asset == asset) return false;
     if (asynchronous) return AppAddToSceneAsync(asset, target);
+    SceneBuild build(target);
     scene_additive_target = target;
     lib_load_asset(asset);
     scene_additive_target = nullptr;
@@ -113,13 +115,11 @@ bool AppUnloadScene(const char *name) { return unload(find_listed(find_asset(nam
 // A script that answers the end of a scene with a new one would keep the App from ending.
 void AppUnloadAll() {
     ProfilerZone zone("AppUnloadAll");
-    bool outer = std::exchange(app->is_unloading, true);
+    Holding unloading(&app->is_unloading, true);
     while (app->scenes.count) unload(app->scenes[0]);
-    ListClear(&app->scenes);
     AppClearQueue();
     for (LvmThread *thread : app->handler.lvmthreads) {
         if (thread->enabled && thread->script) ++thread->script->revision; // it starts anew
     }
     LibUnloadAll();
-    app->is_unloading = outer;
 }

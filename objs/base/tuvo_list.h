@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <limits>
+#include <utility>
 
 struct ListCursor {
     uint32_t next = 0; // index that the walk visits next
@@ -16,8 +17,18 @@ struct ListCursor {
 
 template <class T, class Count = uint8_t> struct List {
     Count count = 0;
-    T **items = nullptr; // holds as many as the next power of two from the count
+    T **items =
+        nullptr; // holds as many as the next power of two from the count; the records aren't the list's
     ListCursor *cursors = nullptr;
+
+    List() = default;
+    List(List &&other) noexcept { *this = std::move(other); }
+    List &operator=(List &&other) noexcept {
+        std::swap(count, other.count);
+        std::swap(items, other.items);
+        return *this;
+    }
+    ~List() { free(items); }
 
     T *operator[](size_t index) const { return items[index]; }
     T **begin() const { return items; }
@@ -90,23 +101,23 @@ template <class T, class Count, class Free> bool ListFree(List<T, Count> *list, 
     return true;
 }
 
-// Empties the list; the records are their owner's to free.
-template <class T, class Count> void ListClear(List<T, Count> *list) {
-    free(list->items);
-    list->items = nullptr;
-    list->count = 0;
+// The last record of the uid.
+template <class T, class Count> T *ListFind(const List<T, Count> &list, uint32_t uid) {
+    for (size_t i = list.count; i-- > 0;) {
+        if (list.items[i]->uid == uid) return list.items[i];
+    }
+    return nullptr;
 }
 
-// The record that a text names, the last match first: a leading number is a uid, anything else a name.
-// Records for which name_of gives null have none.
+// The last record that a text names: a leading number is a uid, anything else a name. Records for which
+// name_of gives null have none.
 template <class T, class Count, class NameOf>
 T *ListFind(const List<T, Count> &list, const char *key, NameOf name_of) {
     if (!key) return nullptr;
-    uint32_t uid = UtilsKeyUid(key);
-    for (int64_t i = int64_t(list.count) - 1; i >= 0; --i) {
-        T *item = list.items[i];
-        const char *name = name_of(item);
-        if (uid ? item->uid == uid : name && strcmp(name, key) == 0) return item;
+    if (uint32_t uid = UtilsKeyUid(key)) return ListFind(list, uid);
+    for (size_t i = list.count; i-- > 0;) {
+        const char *name = name_of(list.items[i]);
+        if (name && strcmp(name, key) == 0) return list.items[i];
     }
     return nullptr;
 }

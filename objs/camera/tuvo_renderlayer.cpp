@@ -13,10 +13,9 @@ RenderLayer *RenderLayerNew(Scene *scene, const char *text) {
 }
 
 void RenderLayerFree(RenderLayer *layer) {
-    LvmInvalidate(layer);
     layer->material = nullptr;
     if (layer->times.query) GfxCall("GfxDeleteQuery", glDeleteQueries, 1, &layer->times.query);
-    RefRetire(layer);
+    RefFree(layer);
 }
 
 void RenderLayerSetName(RenderLayer *layer, const char *name) {

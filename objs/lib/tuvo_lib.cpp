@@ -330,7 +330,7 @@ void LibClose() {
     while (lib_free_unreferenced()) {}
     lib_each_asset(AssetFree);
     for (AssetList &list : lib->kinds) {
-        ListClear(&list.entries);
+        list.entries = {};
         IndexFree(&list.by_uid);
         IndexFree(&list.by_name);
     }

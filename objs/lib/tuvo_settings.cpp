@@ -68,7 +68,7 @@ template <class Item> static bool remove_item(List<Item, uint16_t> *list, int in
         return true;
     }
     for (Item *item : *list) delete item;
-    ListClear(list);
+    *list = {};
     return true;
 }
 

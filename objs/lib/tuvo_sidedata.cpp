@@ -1,5 +1,6 @@
 #include "objs/lib/tuvo_sidedata.h"
 
+#include "objs/base/tuvo_scope.h"
 #include "objs/lib/tuvo_assetfile.h"
 
 #include <algorithm>
@@ -44,10 +45,7 @@ bool SideDataSet(SideData *block, std::string_view bytes) {
 
 void SideDataLoad(Asset *asset, const char *part) {
     AssetHold hold(asset); // the file is a script like any other: it may ask for the record to be freed
-    struct Running {
-        bool outer = std::exchange(side_file_runs, true);
-        ~Running() { side_file_runs = outer; }
-    } running;
+    Holding running(&side_file_runs, true);
     LibLoad(AssetPartFileName(*asset, part).c_str());
 }
 

@@ -1,5 +1,6 @@
 #include "objs/lvm/tuvo_handler.h"
 
+#include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_scope.h"
 #include "objs/bind/tuvo_value.h"
@@ -36,9 +37,8 @@ bool HandlerRemoveThread(Handler *handler, LvmThread *thread) {
 void HandlerClear(Handler *handler) {
     LvmInvalidate(handler);
     HandlerRemoveThread(handler, nullptr);
-    ListClear(&handler->lvmthreads);
     for (EventCallback *callback : handler->callbacks) delete callback;
-    ListClear(&handler->callbacks);
+    handler->callbacks = {};
 }
 
 static bool is_event(int event) { return event >= 0 && event < kEventCount; }
@@ -91,9 +91,7 @@ static void set_event(LvmThread *thread) {
     lvmthread_set_global(thread, "event");
 }
 
-// What each prelude makes "this". They push nothing, and give false, when the global stands for it already.
-using PushThis = bool (*)(lua_State *L);
-
+// They push nothing, and give false, when the global "this" stands for it already.
 static bool push_app(lua_State *L) {
     lua_getglobal(L, "App");
     return true;
@@ -113,23 +111,47 @@ template <auto Slots> static bool push_slot(lua_State *L) {
     return true;
 }
 
+// Records begin with their name, or with their asset.
+template <auto Record> static const char *name_of_named() {
+    auto *named = reinterpret_cast<const Named *>(+(app_event.*Record));
+    return named ? named->name : "";
+}
+template <auto Record> static const char *name_of_asset() {
+    auto *asset = reinterpret_cast<Asset *const *>(+(app_event.*Record));
+    return asset && *asset ? (*asset)->name : "";
+}
+
+// What an event may be about.
 static constexpr struct {
     PreludeSelector subject;
-    PushThis push;
-} kThis[] = {
+    bool (*push)(lua_State *L); // what becomes "this"
+    const char *noun = nullptr;
+    const char *(*name)() = nullptr;
+} kSubjects[] = {
     {kThisApp, push_app},
-    {kThisScene, push_record<&AppEvent::scene>},
-    {kThisObject, push_record<&AppEvent::object>},
-    {kThisMaterial, push_record<&AppEvent::material>},
+    {kThisScene, push_record<&AppEvent::scene>, "scene", name_of_asset<&AppEvent::scene>},
+    {kThisObject, push_record<&AppEvent::object>, "object", name_of_named<&AppEvent::object>},
+    {kThisMaterial, push_record<&AppEvent::material>, "material", name_of_asset<&AppEvent::material>},
     {kThisTouche, push_slot<&AppInput::touches>},
     {kThisGamepad, push_slot<&AppInput::gamepads>},
 };
 
 static void set_this(LvmThread *thread) {
-    for (auto [subject, push] : kThis) {
-        if (subject != app_prelude.selector) continue;
-        if (push(thread->state)) lvmthread_set_global(thread, "this");
+    for (const auto &row : kSubjects) {
+        if (row.subject == app_prelude.selector && row.push(thread->state))
+            lvmthread_set_global(thread, "this");
     }
+}
+
+void handler_tell_failure(const LvmThread *thread) {
+    if (!thread || !thread->at_work || !is_event(app_event.type)) return;
+    std::string subject;
+    for (const auto &row : kSubjects) {
+        if (row.subject == app_prelude.selector && row.noun)
+            subject = std::string(" of the ") + row.noun + " \"" + row.name() + '"';
+    }
+    LogPrint("The script \"%s\" fails in %s%s:\n", lvmthread_get_name(thread).c_str(),
+             lvm_event_chunks[app_event.type].text, subject.c_str());
 }
 
 // A thread that raises an event which it hears itself, as by changing the level in OnUpdate, goes on with its

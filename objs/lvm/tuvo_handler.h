@@ -33,6 +33,8 @@ void HandlerDispatchEvent(Handler *handler, int event);
 void HandlerDispatchEventL(Handler *handler, uint8_t index, int event); // to one thread only
 void HandlerDispatchEventC(Handler *handler, int event);                // to the native callbacks only
 
+void handler_tell_failure(const LvmThread *thread); // who was at what, before an error is told
+
 void HandlerWriteLua(const Handler &handler, LuaText *text); // as "hdl"
 // If it has threads, of the record in the owner's variable.
 void HandlerWriteLuaOf(const Handler &handler, const char *owner, LuaText *text);

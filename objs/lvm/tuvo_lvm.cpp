@@ -8,6 +8,7 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/bind/tuvo_fault.h"
 #include "objs/lvm/tuvo_chunk.h"
+#include "objs/lvm/tuvo_handler.h"
 #include "objs/lvm/tuvo_hook.h"
 #include "objs/lvm/tuvo_ldb.h"
 #include "objs/lvm/tuvo_lualib.h"
@@ -72,6 +73,7 @@ static int report(lua_State *L, LvmThread *thread, const char *name, int line, c
     std::string chunk = name ? name : thread ? lvmthread_get_name(thread) : "";
     std::string text = lvm_state_text(L) + " >> [string \"" + (chunk.empty() ? "main" : chunk) +
                        "\"]:" + std::to_string(line) + message + '\n';
+    handler_tell_failure(thread);
     LogPrint("%s", text.c_str());
     StreamAppend(&lvm->output, text);
     ++lvm->revision;
@@ -219,6 +221,14 @@ static void lvm_register_modules(lua_State *L, std::span<const ScriptModule *con
     for (EventChunk &chunk : lvm_event_chunks) load_event_chunk(&chunk);
 }
 
+static lua_CFunction end_process;
+
+// An error that no script catches.
+static int on_panic(lua_State *L) {
+    handler_tell_failure(lvm->running_thread);
+    return end_process(L);
+}
+
 static void list_modules(lua_State *L) {
     LogPrint("LUA_MODULES:");
     lua_pushnil(L);
@@ -239,6 +249,7 @@ void LvmInit(std::span<const ScriptModule *const> modules) {
     utils_copy_text(lvm->output.name, "Lvm.output");
     lvm->state = luaL_newstate();
     FaultInit(lvm->state);
+    end_process = lua_atpanic(lvm->state, on_panic);
     lvm_register_modules(lvm->state, modules);
     list_modules(lvm->state);
 }
@@ -249,7 +260,6 @@ void LvmExit() {
         LvmThreadFree(lvm->lvmthreads[count - 1]);
     }
     LdbStop();
-    ListClear(&lvm->lvmthreads);
     {
         FaultScope state(lvm->state); // finalisers may call native code that is no longer ready for it
         lua_close(lvm->state);

@@ -54,7 +54,7 @@ Variable *VariableCopy(const Variable &variable) {
 
 void VariableFreeAll(List<Variable> *variables) {
     for (Variable *variable : *variables) VariableFree(variable);
-    ListClear(variables);
+    *variables = {};
 }
 
 Variable *VariableTake(List<Variable> *variables, const char *name, VariableType type) {
@@ -68,8 +68,7 @@ Variable *VariableTake(List<Variable> *variables, const char *name, VariableType
 }
 
 void VariablesFollow(List<Variable> *variables, const List<Variable> &wanted) {
-    List<Variable> old = *variables;
-    *variables = {};
+    List<Variable> old = std::exchange(*variables, {});
     for (const Variable *like : wanted) {
         Variable *variable = VariableTake(&old, like->name, like->type);
         if (variable) {

@@ -119,8 +119,7 @@ static Variable *make_variable(const Shader &shader, const Uniform &uniform, Lis
 }
 
 static void reflect_variables(Shader *shader) {
-    List<Variable> previous = shader->variables;
-    shader->variables = {};
+    List<Variable> previous = std::exchange(shader->variables, {});
     for (const Uniform &uniform : shader->uniforms) {
         if (uniform_variable_type(uniform) == VariableType::kWidget) continue;
         ListAdd(&shader->variables, make_variable(*shader, uniform, &previous));

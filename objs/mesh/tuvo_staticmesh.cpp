@@ -10,9 +10,8 @@ static constexpr size_t kMostLODs = 255, kMostSlots = 255;
 StaticMesh *StaticMeshNew(Object *object) { return new StaticMesh{.object = object}; }
 
 void StaticMeshFree(StaticMesh *mesh) {
-    LvmInvalidate(mesh);
     mesh->lods.clear();
-    RefRetire(mesh);
+    RefFree(mesh);
 }
 
 int StaticMeshAddLOD(StaticMesh *mesh) {

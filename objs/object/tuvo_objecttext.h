@@ -27,6 +27,8 @@ const Object *ObjectGetSavedRoot(const Object &object);
 // The text expects the scene in "scn".
 void ObjectWriteLua(const Object &object, uint32_t save_flags, LuaText *text);
 
+bool AppIsListener(const Object &object); // the one from which sound is heard
+
 void ObjectRunLua(Scene *scene, std::string_view text); // such a text, in the main state
 // Runs one as a copy: its records get uids of their own. Gives the first object, which stands where the
 // matrix says if there is one; null when there is none.

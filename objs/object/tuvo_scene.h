@@ -39,6 +39,8 @@ struct Scene {
     int32_t debug_shapes = 0, debug_bounds = 0, debug_relations = 0, debug_misc = 0; // what editors show
     uint32_t revision = 0; // changes with the list of objects
     bool has_stale_renderlists = false;
+    bool is_unwanted = false; // freed once nothing builds in it
+    uint32_t builds = 0;
     enum End : uint8_t { kNone, kPartlyFreed, kFreeing } end = kNone;
 };
 
@@ -47,6 +49,18 @@ Scene *SceneNew(const char *name); // a name, or null
 // Null when it was freed; the scene itself while it is in use or loading. With kSceneSlowPurge it may take
 // several calls, one a frame; meanwhile the scene is kPartlyFreed and nothing to be shown again.
 Scene *SceneFree(Scene *scene);
+
+// While a text adds to a scene, the scene stays: its scripts may ask for the end of it meanwhile.
+struct SceneBuild {
+    explicit SceneBuild(Scene *target) : scene(target) { ++scene->builds; }
+    ~SceneBuild() {
+        if (--scene->builds == 0 && scene->is_unwanted) SceneFree(scene);
+    }
+    SceneBuild(const SceneBuild &) = delete;
+    SceneBuild &operator=(const SceneBuild &) = delete;
+
+    Scene *scene;
+};
 
 // What a scene that is loaded additively becomes a part of: the next SceneNew gives it and clears it.
 extern RefOf<Scene> scene_additive_target;

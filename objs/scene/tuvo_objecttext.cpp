@@ -39,6 +39,7 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
                  m.r3.x, m.r3.y, m.r3.z, m.r3.w);
     LuaTextPrint(text, "obj:Update(false,false)\n");
     if (save_flags & fVariables) VariablesWriteLua(object.variables, "obj", text);
+    if (AppIsListener(object)) LuaTextPrint(text, "App.listener.object=obj\n");
 }
 
 void ObjectWriteLua(const Object &object, uint32_t save_flags, LuaText *text) {
@@ -83,6 +84,7 @@ static bool map_scene(const Scene &scene, std::string_view text, UidMap *uids) {
 
 Object *ObjectCopyLua(Scene *scene, std::string_view text, const mat4 *basis) {
     RefHold hold;
+    SceneBuild build(scene);
     std::optional<UidMap> uids(std::in_place, text);
     if (!map_scene(*scene, text, &*uids)) {
         LogPrint("Nothing is added to a scene that has no asset: the text looks for it in the library. Make "

@@ -2,8 +2,11 @@
 
 #include "objs/base/tuvo_event.h"
 #include "objs/base/tuvo_profiler.h"
+#include "objs/base/tuvo_scope.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objectplace.h"
+
+#include <optional>
 
 static void update_bounds(Object *object) {
     if (object->kind->update_bounds) {
@@ -26,8 +29,10 @@ static bool update_one(Object *object, bool with_bounds) {
     if (is_first) {
         ObjectRaise(object, kOnCreate);
         if (object->freed) return false;
-        ++object->handler.hold; // the object hears of nothing else before it is there
     }
+    // The object hears of nothing else before it is there.
+    std::optional<Holding<uint8_t>> silence;
+    if (is_first) silence.emplace(&object->handler.hold, object->handler.hold + 1);
 
     vec3 start = mat4_get_loc(object->model_matrix);
     if (is_first || (object->flags & (kObjectVisible | kObjectSticky)) == kObjectVisible) {
@@ -36,7 +41,6 @@ static bool update_one(Object *object, bool with_bounds) {
     }
 
     if (is_first) {
-        --object->handler.hold;
         object->flags |= kObjectCreated;
     } else {
         vec3 way = mat4_get_loc(object->model_matrix) - start;

@@ -7,21 +7,29 @@
 #include "objs/scene/tuvo_renderlist.h"
 #include "objs/scene/tuvo_rendertimes.h"
 
+#include <optional>
+
 // Whether the matrices in force are those of the event block's camera.
 static bool is_set_up;
 
-static void set_up(Camera *camera) {
-    app_event.camera = camera;
-    is_set_up = true;
-    CameraUpdateProjection(camera, GfxGetViewport());
-    CameraUpdateFrustum(camera);
+static void select_matrices(MatrixMode mode) { gfx->matrix_mode = mode.value; }
+
+static void look_through(Camera *camera) {
     const mat4 &model = camera->object->model_matrix;
     camera->position = mat4_get_loc(model);
     camera->direction = VecNormalizeFast(Vec4ToVec3(model.r2));
+    app_event.camera = camera;
+}
 
-    gfx->matrix_mode = MatrixMode("kProjectionMatrix").value;
+static void set_up(Camera *camera) {
+    look_through(camera);
+    is_set_up = true;
+    CameraUpdateProjection(camera, GfxGetViewport());
+    CameraUpdateFrustum(camera);
+
+    select_matrices("kProjectionMatrix");
     GfxLoadMatrix(camera->projection_matrix);
-    gfx->matrix_mode = MatrixMode("kModelViewMatrix").value;
+    select_matrices("kModelViewMatrix");
     GfxLoadMatrix(camera->view_matrix);
     gfx->view_matrix = camera->view_matrix;
 }
@@ -76,12 +84,17 @@ static void draw_quad() {
 
 // The matrices stay those of the camera before: that is the picture which such a pass works on.
 static void draw_full_screen(RenderLayer *layer) {
-    app_event.camera = layer->camera;
-    if (layer->camera) ObjectRaise(layer->camera->object, kOnDraw);
+    app_event.camera = nullptr;
+    std::optional<DrawView> view;
+    if (Camera *camera = layer->camera) {
+        look_through(camera);
+        view = {camera->position, camera->direction};
+        ObjectRaise(camera->object, kOnDraw);
+    }
     Material *material = layer->material;
     if (!material) return;
     draw_passes(material, nullptr, [&] {
-        MaterialDraw(material, {});
+        MaterialDraw(material, {.view = view ? &*view : nullptr});
         draw_quad();
     });
 }
@@ -118,15 +131,18 @@ static void draw_mesh(const RenderLayer &layer, const RenderItem &item, const Dr
     }
 }
 
+// Scripts may select other matrices in any event.
 static void draw_object(const RenderLayer &layer, const RenderItem &item, const DrawView &view) {
     const Object &object = *item.object;
+    select_matrices("kModelViewMatrix");
     GfxPushMatrix();
     GfxMultiplyMatrix(object.model_matrix);
     gfx->model_matrix = object.model_matrix;
     FrontFaceDirection front = gfx->state.polygon.now().front_face;
-    if (object.flags & kObjectMirror) GfxFrontFace(1 - front.value);
+    if (object.flags & kObjectMirror) GfxFrontFace(front.value ? 0 : 1);
     draw_mesh(layer, item, view);
     GfxFrontFace(front);
+    select_matrices("kModelViewMatrix");
     GfxPopMatrix();
 }
 

@@ -3,6 +3,7 @@
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/sound/tuvo_sfx.h"
 
 // What a sequence made or holds isn't saved, nor what is marked for removal, nor what hangs below either.
 static bool is_saved(const Object *object) {
@@ -70,4 +71,5 @@ void SceneWriteLua(const Scene *scene, LuaText *text) {
     write_renderlayers(*scene, text);
     write_subscenes(*scene, text);
     VariablesWriteLua(scene->variables, "scn", text);
+    if (scene->flags & kSceneStoreAudioEffects && sfx) SfxWriteEffects(text);
 }

@@ -39,9 +39,7 @@ bool SfxSetAudioEffectGain(uint8_t slot, float gain) {
     return true;
 }
 
-void SfxWriteLua(LuaText *text) {
-    LuaTextLocal(text, "cfg", "Sfx.soundsettings");
-    ScriptSave(text, "cfg", &sfx->soundsettings);
+void SfxWriteEffects(LuaText *text) {
     // Only enabled slots take a gain.
     const uint32_t all = _Sfx().effectslot_mask;
     LuaTextMembers(text, "Sfx", {{"effectslot_mask", int32_t(all)}});
@@ -57,4 +55,10 @@ void SfxWriteLua(LuaText *text) {
     if (sfx->effectslot_mask == all) return;
     LuaTextPrint(text, "Sfx.effectslot_mask=0\n"); // a positive number only sets its bits
     LuaTextMembers(text, "Sfx", {{"effectslot_mask", int32_t(sfx->effectslot_mask)}});
+}
+
+void SfxWriteLua(LuaText *text) {
+    LuaTextLocal(text, "cfg", "Sfx.soundsettings");
+    ScriptSave(text, "cfg", &sfx->soundsettings);
+    SfxWriteEffects(text);
 }

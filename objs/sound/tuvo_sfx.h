@@ -58,3 +58,4 @@ void SfxClearAudioEffects();
 bool SfxSetAudioEffectGain(uint8_t slot, float gain); // false when the slot isn't enabled
 
 void SfxWriteLua(LuaText *text);
+void SfxWriteEffects(LuaText *text); // only the slots
