@@ -147,10 +147,7 @@ static double get_element(Geometry *geometry, uint32_t index) {
 }
 
 static uint32_t count_triangles(Geometry *geometry, uint8_t lod) {
-    uint32_t count = 0;
-    if (lod >= geometry->lods.size()) return 0;
-    for (const PrimitiveData &primitive : geometry->lods[lod].primitives) count += primitive.indice_count / 3;
-    return count;
+    return lod < geometry->lods.size() ? GeometryCountTriangles(geometry->lods[lod]) : 0;
 }
 
 static constexpr uint32_t kUnsavedFlags = fRebuildBuffers | fLocked | 8 | fResident;

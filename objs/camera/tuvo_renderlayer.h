@@ -9,6 +9,8 @@
 #include "objs/camera/tuvo_camera.h"
 #include "objs/material/tuvo_material.h"
 
+struct RenderLayer;
+
 enum SortingMethod : int32_t {
     kRenderList, // the scene's order
     kBackToFront,
@@ -25,6 +27,13 @@ struct RenderItem {
     Object *object;
     int32_t lod;
     uint64_t rank; // the lowest is drawn first
+};
+
+// A draw of an item that is under way.
+struct DrawCall {
+    const RenderLayer &layer;
+    const RenderItem &item;
+    const DrawView &view;
 };
 
 // How long a layer's draws take, in milliseconds, as a mean over a second. Measured when the profiler asks.

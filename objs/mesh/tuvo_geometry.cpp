@@ -307,3 +307,9 @@ bool GeometryRenamePrimitive(Geometry *geometry, uint16_t index, const char *nam
     names[index] = wanted;
     return true;
 }
+
+uint32_t GeometryCountTriangles(const GeometryLOD &lod) {
+    uint32_t count = 0;
+    for (const PrimitiveData &primitive : lod.primitives) count += primitive.indice_count / 3;
+    return count;
+}

@@ -123,6 +123,8 @@ template <class List> std::string_view geometry_bytes(const List &list) {
     return {reinterpret_cast<const char *>(items.data()), items.size_bytes()};
 }
 
+uint32_t GeometryCountTriangles(const GeometryLOD &lod);
+
 // The packed vertices, in memory or not.
 inline uint32_t GeometryGetVertexCount(const Geometry &geometry) {
     uint32_t stride = geometry.vertexconfig.stride;

@@ -118,6 +118,11 @@ uint32_t MeshSetLOD(Mesh *mesh, uint8_t lod, bool use_vertex_array, bool bind_ve
     return mesh->vertex_buffer;
 }
 
+void MeshBindLOD(Mesh *mesh, uint8_t lod) {
+    bool has_arrays = glGenVertexArrays;
+    MeshSetLOD(mesh, lod, has_arrays, !has_arrays, !has_arrays);
+}
+
 void GeometryDrawPrimitive(const GeometryLOD &lod, size_t index) {
     const PrimitiveData &primitive = lod.primitives[index];
     uintptr_t offset = uintptr_t(primitive.indice_offset) / sizeof(uint32_t) * lod.index_size;

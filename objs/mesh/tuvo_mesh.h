@@ -19,6 +19,7 @@ Mesh *MeshFree(Mesh *mesh);      // null when it was freed
 // Makes sure that OpenGL has the level and leaves the chosen objects bound. Gives the vertex buffer.
 uint32_t MeshSetLOD(Mesh *mesh, uint8_t lod, bool use_vertex_array, bool bind_vertex_buffer,
                     bool bind_element_buffer);
+void MeshBindLOD(Mesh *mesh, uint8_t lod); // all that a draw needs
 // Draws one of the level's primitives from what is bound.
 void GeometryDrawPrimitive(const GeometryLOD &lod, size_t primitive);
 void MeshUpdateVertexBuffer(Mesh *mesh); // when there is one

@@ -140,14 +140,22 @@ int StaticMeshSelectLOD(const StaticMesh *mesh, const Camera &camera) {
 }
 
 // There is a whole mesh for each of the levels.
-ShownMesh StaticMeshGetShown(const StaticMesh *mesh, int lod) {
-    if (lod < 0 || size_t(lod) >= mesh->lods.size()) return {};
-    Mesh *shown = mesh->lods[size_t(lod)].mesh;
-    if (!shown || shown->geometry.lods.empty()) return {};
-    return {shown, 0, &shown->geometry.lods[0]};
+static Mesh *mesh_at(const StaticMesh &mesh, int lod) {
+    if (lod < 0 || size_t(lod) >= mesh.lods.size()) return nullptr;
+    return mesh.lods[size_t(lod)].mesh;
 }
 
-Material *StaticMeshGetShownMaterial(const StaticMesh *mesh, int lod, uint32_t key, size_t primitive) {
+ShownPart StaticMeshGetPart(const StaticMesh *mesh, int lod, size_t) {
+    Mesh *shown = mesh_at(*mesh, lod);
+    if (!shown || shown->geometry.lods.empty()) return {};
+    return {&shown->geometry, 0, &shown->geometry.lods[0], shown->vertex_buffer};
+}
+
+void StaticMeshBindPart(const StaticMesh *mesh, int lod, size_t) {
+    if (Mesh *shown = mesh_at(*mesh, lod)) MeshBindLOD(shown, 0);
+}
+
+Material *StaticMeshGetPartMaterial(const StaticMesh *mesh, int lod, size_t, uint32_t key, size_t primitive) {
     const MaterialSlot *slot = StaticMeshGetMaterial(*mesh, uint8_t(lod), key);
     return slot ? MaterialSlotGet(*slot, primitive) : nullptr;
 }

@@ -42,7 +42,9 @@ void StaticMeshWriteLua(const StaticMesh *mesh, LuaText *text); // for the varia
 void StaticMeshUpdateBounds(StaticMesh *mesh, Object *object);
 int StaticMeshCountLODs(const StaticMesh *mesh);
 int StaticMeshSelectLOD(const StaticMesh *mesh, const Camera &camera);
-ShownMesh StaticMeshGetShown(const StaticMesh *mesh, int lod);
-Material *StaticMeshGetShownMaterial(const StaticMesh *mesh, int lod, uint32_t key, size_t primitive);
+ShownPart StaticMeshGetPart(const StaticMesh *mesh, int lod, size_t part);
+void StaticMeshBindPart(const StaticMesh *mesh, int lod, size_t part);
+Material *StaticMeshGetPartMaterial(const StaticMesh *mesh, int lod, size_t part, uint32_t key,
+                                    size_t primitive);
 ObjectShape StaticMeshGetShape(const StaticMesh *mesh);
 void StaticMeshSetShape(StaticMesh *mesh, const ObjectShape &shape);

@@ -6,16 +6,20 @@
 #include "objs/object/tuvo_object.h"
 
 struct Camera;
+struct DrawCall;
+struct Geometry;
 struct GeometryLOD;
 struct Material;
 struct MaterialSlot;
 struct Mesh;
 
-// One of the meshes that an object shows at a level of detail. There is none when lod is null.
-struct ShownMesh {
-    Mesh *mesh = nullptr;
-    uint8_t index = 0; // of the mesh's own levels
-    GeometryLOD *lod = nullptr;
+// One of the geometries that an object shows at a level of detail. There is none when geometry is null.
+struct ShownPart {
+    Geometry *geometry = nullptr;
+    uint8_t level = 0; // of the geometry's own
+    const GeometryLOD *lod = nullptr;
+    uint32_t vertex_buffer = 0;   // OpenGL's, 0 until it is drawn
+    const mat4 *matrix = nullptr; // its placement in the world; null for the object's
 };
 
 // The mesh that an object stands for, whatever shows it, with its materials: what stays when the object
@@ -42,12 +46,16 @@ struct ObjectKind {
     void (*update_bounds)(void *record, Object *object) = nullptr;
     void (*write)(void *record, LuaText *text) = nullptr; // into its local
 
-    // What it shows at a level of detail, counted from the finest: meshes, for each primitive with a material
-    // that depends on the render layer's key.
+    // What it shows at each level of detail, counted from the finest: geometries, mostly one, and for each of
+    // their primitives a material that depends on the render layer's key.
     int (*count_lods)(void *record) = nullptr;
     int (*select_lod)(void *record, const Camera &camera) = nullptr; // -1 when there is nothing to be seen
-    ShownMesh (*get_mesh)(void *record, int lod) = nullptr;
-    Material *(*get_material)(void *record, int lod, uint32_t key, size_t primitive) = nullptr;
+    size_t (*count_parts)(void *record, int lod) = nullptr;          // null for one
+    ShownPart (*get_part)(void *record, int lod, size_t part) = nullptr;
+    void (*bind_part)(void *record, int lod, size_t part) = nullptr; // in OpenGL; may run side files
+    Material *(*get_material)(void *record, int lod, size_t part, uint32_t key, size_t primitive) = nullptr;
+    // In the place of the four above, for what is no geometry.
+    void (*draw)(void *record, const DrawCall &call) = nullptr;
 
     ObjectShape (*get_shape)(void *record) = nullptr;
     void (*set_shape)(void *record, const ObjectShape &shape) = nullptr; // of a new record
@@ -64,10 +72,9 @@ inline int ObjectCountLODs(const Object &object) {
 inline int ObjectSelectLOD(const Object &object, const Camera &camera) {
     return object.kind->select_lod ? object.kind->select_lod(object.data.record, camera) : -1;
 }
-inline ShownMesh ObjectGetMesh(const Object &object, int lod) {
-    return object.kind->get_mesh ? object.kind->get_mesh(object.data.record, lod) : ShownMesh();
+inline size_t ObjectCountParts(const Object &object, int lod) {
+    return object.kind->count_parts ? object.kind->count_parts(object.data.record, lod) : 1;
 }
-inline Material *ObjectGetMaterial(const Object &object, int lod, uint32_t key, size_t primitive) {
-    return object.kind->get_material ? object.kind->get_material(object.data.record, lod, key, primitive)
-                                     : nullptr;
+inline ShownPart ObjectGetPart(const Object &object, int lod, size_t part) {
+    return object.kind->get_part ? object.kind->get_part(object.data.record, lod, part) : ShownPart();
 }

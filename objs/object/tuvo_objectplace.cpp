@@ -27,21 +27,24 @@ void ObjectSetBasis(Object *object, mat4 matrix) {
 }
 
 void ObjectPlace(Object *object) {
-    const mat4 &basis = object->transform.basis_matrix;
-    mat4 model = object->root ? mat4_mul(object->root->model_matrix, basis) : basis;
-    if (!EqualBits(model, object->model_matrix)) object->model_matrix = model;
+    if (object->root) {
+        object->model_matrix = mat4_mul(object->root->model_matrix, object->transform.basis_matrix);
+    } else {
+        object->model_matrix = object->transform.basis_matrix;
+    }
 }
 
 // False while the bounds still are those of the box.
-static bool set_box(Object *object, ObjectBox box) {
-    box.matrix = object->model_matrix;
-    if (EqualBits(object->box, box)) return false;
-    object->box = box;
+static bool set_box(Object *object, ObjectBox::Space space, vec3 center, vec3 size) {
+    ObjectBox *box = &object->box;
+    if (box->space == space && box->center == center && box->size == size && !ObjectHasMoved(*object))
+        return false;
+    *box = {space, center, size, object->model_matrix};
     return true;
 }
 
 void ObjectSetShape(Object *object, const LocalBounds &shape) {
-    if (set_box(object, {ObjectBox::kShape, shape.center, shape.size})) {
+    if (set_box(object, ObjectBox::kShape, shape.center, shape.size)) {
         BoundsTransform(&object->bounds, shape, object->model_matrix);
     }
 }
@@ -52,9 +55,9 @@ static void set_range(Object *object, vec3 size, vec3 center) {
 }
 
 void ObjectSetRange(Object *object, vec3 size, vec3 center) {
-    if (set_box(object, {ObjectBox::kRange, center, size})) set_range(object, size, center);
+    if (set_box(object, ObjectBox::kRange, center, size)) set_range(object, size, center);
 }
 
 void ObjectSetScaleBox(Object *object) {
-    if (set_box(object, {ObjectBox::kScale})) set_range(object, mat4_get_scl(object->model_matrix), {});
+    if (set_box(object, ObjectBox::kScale, {}, {})) set_range(object, mat4_get_scl(object->model_matrix), {});
 }

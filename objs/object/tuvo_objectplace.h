@@ -7,6 +7,8 @@
 
 #include "objs/object/tuvo_object.h"
 
+#include <cstring>
+
 // After a change of location, rotation or scale: the basis matrix follows, at once or at the end of a
 // TransformPass.
 void ObjectUpdateBasis(Object *object);
@@ -29,7 +31,8 @@ void ObjectPlace(Object *object); // the model matrix, from the basis and the pa
 
 // Since its bounds were made, by whoever wrote the matrix.
 inline bool ObjectHasMoved(const Object &object) {
-    return object.box.space == ObjectBox::kUnknown || !EqualBits(object.box.matrix, object.model_matrix);
+    return object.box.space == ObjectBox::kUnknown ||
+           memcmp(&object.box.matrix, &object.model_matrix, sizeof(mat4)) != 0;
 }
 
 // One of these ends every kind's update_bounds.

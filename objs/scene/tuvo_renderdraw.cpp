@@ -99,51 +99,54 @@ static void draw_full_screen(RenderLayer *layer) {
     });
 }
 
-static void draw_primitive(const RenderItem &item, Material *material, MaterialDrawInput input) {
-    ShownMesh shown = ObjectGetMesh(*item.object, item.lod);
-    if (!shown.lod) return;
-    bool has_arrays = glGenVertexArrays;
-    MeshSetLOD(shown.mesh, shown.index, has_arrays, !has_arrays, !has_arrays);
-    // The mesh's side files may have run, which are scripts: the level is looked up again.
-    const std::vector<GeometryLOD> &lods = shown.mesh->geometry.lods;
-    if (shown.index >= lods.size() || input.primitive >= lods[shown.index].primitives.size()) return;
-    const VertexConfig &config = shown.mesh->geometry.vertexconfig;
+// Whatever a script may have removed by then is looked up again.
+static void draw_primitive(const RenderItem &item, size_t part, Material *material, MaterialDrawInput input) {
+    const Object &object = *item.object;
+    object.kind->bind_part(object.data.record, item.lod, part);
+    ShownPart shown = ObjectGetPart(object, item.lod, part);
+    if (!shown.geometry || input.primitive >= shown.lod->primitives.size()) return;
+    const VertexConfig &config = shown.geometry->vertexconfig;
     input.layout = {config.stride, config.attributes};
     MaterialDraw(material, input);
-    GeometryDrawPrimitive(lods[shown.index], input.primitive);
+    GeometryDrawPrimitive(*shown.lod, input.primitive);
 }
 
-static size_t count_primitives(const RenderItem &item) {
-    ShownMesh shown = ObjectGetMesh(*item.object, item.lod);
-    return shown.lod ? shown.lod->primitives.size() : 0;
-}
-
-static void draw_mesh(const RenderLayer &layer, const RenderItem &item, const DrawView &view) {
+static void draw_geometry(const DrawCall &call, size_t part) {
     ProfilerZone zone("renderlayer_draw_geometry");
-    Object *object = item.object;
-    MaterialDrawInput input = {.variables = &object->variables, .view = &view};
+    Object *object = call.item.object;
+    ShownPart shown = ObjectGetPart(*object, call.item.lod, part);
+    MaterialDrawInput input = {.variables = &object->variables, .view = &call.view};
     input.mirrored = object->flags & kObjectMirror;
-    for (size_t i = 0, count = count_primitives(item); i < count; ++i) {
-        Material *material = ObjectGetMaterial(*object, item.lod, uint32_t(layer.cap), i);
+    for (size_t i = 0, count = shown.geometry ? shown.lod->primitives.size() : 0; i < count; ++i) {
+        Material *material =
+            object->kind->get_material(object->data.record, call.item.lod, part, uint32_t(call.layer.cap), i);
         if (!is_usable(material)) continue;
         input.primitive = uint16_t(i);
-        draw_passes(material, object, [&] { draw_primitive(item, material, input); });
+        draw_passes(material, object, [&] { draw_primitive(call.item, part, material, input); });
     }
 }
 
 // Scripts may select other matrices in any event.
-static void draw_object(const RenderLayer &layer, const RenderItem &item, const DrawView &view) {
-    const Object &object = *item.object;
+static void draw_at(const mat4 &place, const DrawCall &call, size_t part) {
     select_matrices("kModelViewMatrix");
     GfxPushMatrix();
-    GfxMultiplyMatrix(object.model_matrix);
-    gfx->model_matrix = object.model_matrix;
-    FrontFaceDirection front = gfx->state.polygon.now().front_face;
-    if (object.flags & kObjectMirror) GfxFrontFace(front.value ? 0 : 1);
-    draw_mesh(layer, item, view);
-    GfxFrontFace(front);
+    GfxMultiplyMatrix(place);
+    gfx->model_matrix = place;
+    draw_geometry(call, part);
     select_matrices("kModelViewMatrix");
     GfxPopMatrix();
+}
+
+static void draw_object(const DrawCall &call) {
+    const Object &object = *call.item.object;
+    if (object.kind->draw) return object.kind->draw(object.data.record, call);
+    FrontFaceDirection front = gfx->state.polygon.now().front_face;
+    if (object.flags & kObjectMirror) GfxFrontFace(front.value ? 0 : 1);
+    for (size_t part = 0; part < ObjectCountParts(object, call.item.lod); ++part) {
+        const mat4 *place = ObjectGetPart(object, call.item.lod, part).matrix;
+        draw_at(place ? *place : object.model_matrix, call, part);
+    }
+    GfxFrontFace(front);
 }
 
 // Scripts may remove objects, and the layer itself, meanwhile.
@@ -156,7 +159,7 @@ static void draw_items(RenderLayer *layer, const DrawView &view) {
         object->flags &= ~kObjectSkipDraw;
         RenderTimesRaise(*layer, item, kOnDraw);
         if (object->freed || object->flags & kObjectSkipDraw) continue;
-        RenderTimesDraw(layer, item, [&] { draw_object(*layer, item, view); });
+        RenderTimesDraw(layer, item, [&] { draw_object({*layer, item, view}); });
         RenderTimesRaise(*layer, item, kOnDisplay);
     }
 }

@@ -2,7 +2,6 @@
 
 #include "objs/base/tuvo_profiler.h"
 #include "objs/camera/tuvo_lightsource.h"
-#include "objs/mesh/tuvo_mesh.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_scene.h"
 
@@ -29,8 +28,8 @@ static uint32_t get_rank(const RenderItem &item, int32_t sorting_method) {
     case kFrontToBack:
         return lowest_first(object.bounds.distance);
     case kGeometricData: {
-        const Mesh *mesh = ObjectGetMesh(object, item.lod).mesh;
-        return mesh ? highest_first(mesh->vertex_buffer) : kLast;
+        ShownPart shown = ObjectGetPart(object, item.lod, 0);
+        return shown.geometry ? highest_first(shown.vertex_buffer) : kLast;
     }
     case kVolume:
         return highest_first(object.bounds.radius);

@@ -50,10 +50,11 @@ static const char *scene_name(const RenderLayer &layer) {
 }
 
 static int32_t count_triangles(const RenderItem &item) {
-    ShownMesh shown = ObjectGetMesh(*item.object, item.lod);
     uint32_t count = 0;
-    if (!shown.lod) return 0;
-    for (const PrimitiveData &primitive : shown.lod->primitives) count += primitive.indice_count / 3;
+    for (size_t part = 0; part < ObjectCountParts(*item.object, item.lod); ++part) {
+        ShownPart shown = ObjectGetPart(*item.object, item.lod, part);
+        if (shown.geometry) count += GeometryCountTriangles(*shown.lod);
+    }
     return int32_t(count);
 }
 

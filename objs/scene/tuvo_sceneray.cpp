@@ -3,7 +3,6 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/math/tuvo_hit.h"
-#include "objs/mesh/tuvo_mesh.h"
 #include "objs/mesh/tuvo_surface.h"
 #include "objs/object/tuvo_objectkind.h"
 
@@ -74,15 +73,23 @@ static bool may_hit(const Cast &cast, const Bounds &bounds) {
     return MathHitAABB(cast.start, cast.end, bounds.min, bounds.max).has_value();
 }
 
-static bool test_mesh(Cast *cast, Object *object, int lod, bool cull_face) {
-    ShownMesh shown = ObjectGetMesh(*object, lod);
-    if (!shown.lod) return false;
-    GeometryRay ray = GeometryRaycast(&shown.mesh->geometry, shown.index, object->model_matrix, cast->start,
-                                      cast->end, cull_face);
+static bool test_part(Cast *cast, Object *object, int lod, size_t part, bool cull_face) {
+    ShownPart shown = ObjectGetPart(*object, lod, part);
+    if (!shown.geometry) return false;
+    const mat4 &place = shown.matrix ? *shown.matrix : object->model_matrix;
+    GeometryRay ray = GeometryRaycast(shown.geometry, shown.level, place, cast->start, cast->end, cull_face);
     if (!ray.hit || !cast->is_nearer(ray.hit_point)) return false;
-    cast->nearest = {true, ray.hit_point,       ray.hit_normal, ray.primitive_index,
-                     lod,  ray.primitive_index, object,         &shown.mesh->geometry};
+    int32_t index = shown.matrix ? int32_t(part) : ray.primitive_index;
+    cast->nearest = {true, ray.hit_point, ray.hit_normal, ray.primitive_index,
+                     lod,  index,         object,         shown.geometry};
     return true;
+}
+
+static bool test_mesh(Cast *cast, Object *object, int lod, bool cull_face) {
+    bool is_hit = false;
+    for (size_t part = ObjectCountParts(*object, lod); part-- > 0;)
+        is_hit |= test_part(cast, object, lod, part, cull_face);
+    return is_hit;
 }
 
 static void pick_object(Cast *cast, Object *object, const Camera &camera, bool cull_face) {
