@@ -33,6 +33,12 @@ static bool enable(const List<LibListedPath, uint16_t> &list, int index, bool en
     return true;
 }
 
+static Asset *get_asset(const char *text, AssetType type) {
+    Asset *asset = LibFindAsset(text, type);
+    if (!asset) lib_note_missing(text, {});
+    return asset;
+}
+
 // Scripts can hold the number and pass it on.
 struct LibUsage {
     uint64_t bytes;
@@ -50,7 +56,7 @@ static const ScriptMember kLib[] = {
     method("Clean", LibClean),
     method("Fix", LibFix),
     method("AddAsset", LibAddAsset).expects(",AssetType const"),
-    method("GetAsset", LibFindAsset).expects(",AssetType const"),
+    method("GetAsset", get_asset).expects(",AssetType const"),
     method("GetAssetAt", LibGetAssetAt).expects("AssetType const,"),
     method("GetAssetCount", LibGetAssetCount).expects("AssetType const"),
     method("GetAssetIndex", LibGetAssetIndex),

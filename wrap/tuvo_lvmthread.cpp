@@ -19,7 +19,7 @@ static const std::vector<ScriptMember> kLvmThread = Variables::add_accessors(
         number("enabled", &LvmThread::enabled).saved(),
 
         method("SetScript", LvmThreadSetScript),
-        method("GetVariable", Variables::find),
+        method("GetVariable", Variables::find_or_keep<&LvmThread::script>),
         method("GetVariableAt", Variables::get).expects("unsigned char"),
         method("GetVariableIndex", Variables::index),
     },

@@ -41,7 +41,7 @@ static const std::vector<ScriptMember> kMaterial = Variables::add_accessors({
     method("RemoveSamplerSlot", remove_slot),
     method("SwapSamplerSlots", swap_slots),
     method("SyncVariables", MaterialSyncVariables),
-    method("GetVariable", Variables::find),
+    method("GetVariable", Variables::find_or_keep<&Material::shader>),
     method("GetVariableAt", Variables::get),
     method("GetVariableIndex", Variables::index),
 });

@@ -5,9 +5,18 @@ using enum VariableType;
 
 template <auto Field> using FieldType = std::remove_reference_t<decltype(std::declval<Variable &>().*Field)>;
 
+static bool has_no_type(const Variable &variable) {
+    return variable.flags & kVariableKept && variable.type == kWidget;
+}
+
+static void take_type(Variable *variable, std::initializer_list<VariableType> types) {
+    if (has_no_type(*variable)) variable->type = *types.begin();
+}
+
 // Setting a value anew hands a constant to the scripts once more.
 template <auto Field, VariableType... Types>
 static void set_value(Variable *variable, FieldType<Field> value) {
+    take_type(variable, {Types...});
     if (((variable->type != Types) && ...)) return;
     variable->*Field = value;
     variable->flags &= ~kVariablePushed;
@@ -25,8 +34,8 @@ template <auto Field, VariableType Type> static ScriptMember number_value(const 
 // Handed out in place; nil on variables of another type.
 template <auto Field, VariableType... Types> static ScriptMember vector_value(const char *name) {
     return script_with_setter(view(name, Field), set_value<Field, Types...>).when([](const void *record) {
-        VariableType type = static_cast<const Variable *>(record)->type;
-        return ((type == Types) || ...);
+        auto *variable = static_cast<const Variable *>(record);
+        return has_no_type(*variable) || ((variable->type == Types) || ...);
     });
 }
 
@@ -39,6 +48,11 @@ template <auto Field> static ScriptMember editable_text(const char *name) {
 }
 
 static const char *get_string(Variable *variable) { return variable->_string; }
+
+static void set_string(Variable *variable, const char *text) {
+    take_type(variable, {kString});
+    VariableSetString(variable, text);
+}
 
 static bool has_comment(const Variable *variable) { return *variable->comment; }
 
@@ -58,7 +72,7 @@ static const ScriptMember kVariable[] = {
     vector_value<&Variable::_vec3, kVec3>("_vec3"),
     vector_value<&Variable::_vec4, kVec4, kColor>("_vec4"),
     vector_value<&Variable::_quat, kQuat>("_quat"),
-    property("_string", nullptr, get_string, VariableSetString),
+    property("_string", nullptr, get_string, set_string),
 };
 
 static const ScriptClass kClasses[] = {script_class<Variable>("Variable", kVariable)};

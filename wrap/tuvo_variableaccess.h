@@ -25,6 +25,12 @@ template <> inline constexpr VariableType variable_type<quat> = VariableType::kQ
 template <class Owner> struct VariableAccess : Listed<&Owner::variables> {
     using Listed<&Owner::variables>::find;
 
+    // With the variables of code that saved text can't have: a thread's script, a material's shader.
+    template <auto Code> static Variable *find_or_keep(Owner *owner, const char *key) {
+        Variable *variable = find(owner, key);
+        return variable || !(owner->*Code).missing ? variable : VariableKeep(&owner->variables, key);
+    }
+
     // All zero when there is none of the type, a quaternion too. Colours read as vectors.
     template <class T> static T get_value(Owner *owner, const char *key) {
         const Variable *variable = find(owner, key);

@@ -2,6 +2,14 @@
 
 #include "objs/base/tuvo_utils.h"
 
+#include <utility>
+
+AssetMissing asset_missing;
+
+uint32_t asset_take_missing(AssetType type) {
+    return asset_missing.type == type ? std::exchange(asset_missing, {}).uid : 0;
+}
+
 int AssetKindIndex(AssetType type) {
     for (int i = 0; i < kAssetKindCount; ++i) {
         if (asset_kinds[i].type == type) return i;

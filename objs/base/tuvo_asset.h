@@ -154,22 +154,48 @@ struct AssetHold {
     Asset *asset;
 };
 
+// The asset that saved text has just asked for in vain: its file is missing or broken. Whatever is set to
+// nothing next remembers it by its uid, so that saving keeps the reference; it leads to the asset again when
+// that can be had at the next loading.
+struct AssetMissing {
+    AssetType type = {};
+    uint32_t uid = 0;
+};
+extern AssetMissing asset_missing;
+uint32_t asset_take_missing(AssetType type); // 0 when none of the kind is
+
 // A counted use of another asset's record, which stays loaded as long as something holds it:
 //     material->shader = shader;
 // A record without a library entry can be freed all the same; then the use reads as null.
 template <class Record> struct AssetUse {
     AssetUse() = default;
-    AssetUse(const AssetUse &other) { *this = static_cast<Record *>(other); }
-    ~AssetUse() { *this = nullptr; }
-    AssetUse &operator=(const AssetUse &other) { return *this = static_cast<Record *>(other); }
+    AssetUse(const AssetUse &other) { *this = other; }
+    ~AssetUse() { hold(nullptr); }
+    AssetUse &operator=(const AssetUse &other) {
+        hold(other);
+        missing = other.missing;
+        return *this;
+    }
     AssetUse &operator=(Record *next) {
-        if (next && next->asset) ++next->asset->links;
-        if (Record *held = record; held && held->asset) --held->asset->links;
-        record = next;
+        hold(next);
+        missing = next ? 0 : asset_take_missing(asset_type<Record>);
         return *this;
     }
     operator Record *() const { return record; }
     Record *operator->() const { return record; }
 
+    // What saved text finds the asset by, 0 when there is none.
+    uint32_t uid() const {
+        const Record *held = record;
+        return !held ? missing : held->asset ? held->asset->uid : 0;
+    }
+
+    void hold(Record *next) {
+        if (next && next->asset) ++next->asset->links;
+        if (Record *held = record; held && held->asset) --held->asset->links;
+        record = next;
+    }
+
     RefOf<Record> record;
+    uint32_t missing = 0; // see asset_missing
 };

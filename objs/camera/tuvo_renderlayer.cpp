@@ -57,6 +57,6 @@ void scene_clean_renderlists(Scene *scene) {
 }
 
 void RenderLayerWriteMaterial(const RenderLayer *layer, LuaText *text) {
-    if (!layer->material || !layer->material->asset) return;
-    LuaTextPrint(text, "rdl:SetMaterial(Lib:GetMaterial(%u))\n", layer->material->asset->uid);
+    uint32_t uid = layer->material.uid();
+    if (uid) LuaTextPrint(text, "rdl:SetMaterial(Lib:GetMaterial(%u))\n", uid);
 }

@@ -4,6 +4,7 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/lib/tuvo_loader.h"
 #include "objs/lvm/tuvo_lvm.h"
+#include "objs/lvm/tuvo_thread.h"
 
 #include <algorithm>
 #include <cstring>
@@ -198,6 +199,13 @@ Asset *lib_get_asset(const char *text, AssetType type) {
     lib_load_asset(asset);
     lib_touch(asset);
     return asset;
+}
+
+// Such text runs in the main state or in a thread that hears of no events.
+void lib_note_missing(const char *text, AssetType type) {
+    const LvmThread *thread = lvm ? lvm->running_thread : nullptr;
+    uint32_t uid = text ? utils_asset_uid(text) : 0;
+    asset_missing = thread && thread->handler ? AssetMissing() : AssetMissing{type, uid};
 }
 
 void lib_walk_folder(const std::string &folder, const std::function<void(const std::string &file)> &visit) {

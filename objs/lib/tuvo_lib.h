@@ -111,8 +111,12 @@ Asset *lib_get_asset(const char *text, AssetType type); // loads it; unloaded wh
 void lib_load_asset(Asset *asset);
 void lib_end_loading(Asset *asset, bool completed); // what its file has built is whole, or not
 
+void lib_note_missing(const char *text, AssetType type); // when saved text has asked for it
+
 template <class Record> Record *lib_get_record(const char *text) {
-    return AssetGetRecord<Record>(lib_get_asset(text, asset_type<Record>));
+    Record *record = AssetGetRecord<Record>(lib_get_asset(text, asset_type<Record>));
+    if (!record) lib_note_missing(text, asset_type<Record>);
+    return record;
 }
 
 // The loaded record of a kind, or null.

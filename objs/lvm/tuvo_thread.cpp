@@ -156,8 +156,9 @@ void LvmThreadUpdateVariables(LvmThread *thread) {
 
 void LvmThreadWriteLua(LvmThread *thread, LuaText *text) {
     ScriptSave(text, "thr", thread);
-    if (!thread->script || !thread->script->asset) return;
-    LuaTextPrint(text, "thr:SetScript(Lib:GetScript(%u))\n", thread->script->asset->uid);
+    uint32_t uid = thread->script.uid();
+    if (!uid) return;
+    LuaTextPrint(text, "thr:SetScript(Lib:GetScript(%u))\n", uid);
     LvmThreadSyncVariables(thread);
     for (const Variable *variable : thread->variables) {
         LuaTextLocal(text, "var", "thr:GetVariable(%u)", variable->uid);

@@ -57,6 +57,14 @@ void VariableFreeAll(List<Variable> *variables) {
     *variables = {};
 }
 
+Variable *VariableKeep(List<Variable> *variables, const char *key) {
+    uint32_t uid = key ? UtilsKeyUid(key) : 0;
+    if (!uid) return nullptr;
+    Variable *variable = VariableAdd(variables, ('@' + std::to_string(uid)).c_str(), kWidget);
+    if (variable) variable->flags = kVariableKept;
+    return variable;
+}
+
 Variable *VariableTake(List<Variable> *variables, const char *name, VariableType type) {
     for (Variable *variable : *variables) {
         if (variable->type == type && strcmp(variable->name, name) == 0) {

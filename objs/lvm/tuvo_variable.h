@@ -24,12 +24,13 @@ enum VariableFlag : uint32_t {
     kVariableUniform = 2,  // materials hand an object's variable to the shader
     kVariableConstant = 4, // a thread's globals get the value once, and again when it was set anew
     kVariablePushed = 8,   // they have it
+    kVariableKept = 16,    // its code is missing: the type is that of the first value it gets
 };
 
 struct Variable : Named {
     Variable() : _vec4{0, 0, 0, 0} {}
 
-    VariableType type = VariableType::kWidget; // never changes
+    VariableType type = VariableType::kWidget; // never changes otherwise
     uint32_t flags = 0;
     float step = 0;
     vec2 range;
@@ -68,6 +69,10 @@ Variable *VariableAdd(List<Variable, Count> *variables, const char *text, Variab
     VariableFree(variable);
     return nullptr;
 }
+
+// Saved text sets a value by the uid, and the code that would say more of it is missing. The variable keeps
+// the value until the code is there again. Null for a name, or when there is no room.
+Variable *VariableKeep(List<Variable> *variables, const char *key);
 
 // Out of the list; null when it has none of this name and type.
 Variable *VariableTake(List<Variable> *variables, const char *name, VariableType type);

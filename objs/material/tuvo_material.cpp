@@ -145,8 +145,8 @@ void MaterialDraw(Material *material, const MaterialDrawInput &input) {
 
 void MaterialWriteLua(Material *material, LuaText *text) {
     LuaTextLocal(text, "mtl", "Material.New(%q)", material->asset->name);
-    if (const Shader *shader = material->shader; shader && shader->asset) {
-        LuaTextPrint(text, "mtl:SetShader(Lib:GetShader(%u))\n", shader->asset->uid);
+    if (uint32_t uid = material->shader.uid()) {
+        LuaTextPrint(text, "mtl:SetShader(Lib:GetShader(%u))\n", uid);
         MaterialSyncVariables(material);
         for (const Variable *variable : material->variables) {
             LuaTextLocal(text, "var", "mtl:GetVariable(%u)", variable->uid);
@@ -156,9 +156,8 @@ void MaterialWriteLua(Material *material, LuaText *text) {
     for (size_t i = 0; i < material->slots.size(); ++i) {
         const SamplerSlot &slot = material->slots[i];
         LuaTextPrint(text, "mtl:AddSamplerSlot()\nmtl:EnableSamplerSlot(%u,%b)\n", i, slot.enabled);
-        const Texture *texture = slot.texture;
-        if (!texture || !texture->asset) continue;
-        LuaTextPrint(text, "mtl:SetTexture(%u,Lib:GetTexture(%u))\n", i, texture->asset->uid);
+        if (uint32_t uid = slot.texture.uid())
+            LuaTextPrint(text, "mtl:SetTexture(%u,Lib:GetTexture(%u))\n", i, uid);
     }
     HandlerWriteLuaOf(material->handler, "mtl", text);
 }

@@ -44,10 +44,10 @@ void MaterialSlotsWriteLua(const MaterialSlots &slots, uint16_t lod, uint32_t re
     for (const MaterialSlot &slot : slots) {
         if (slot.lod != lod || !(slot.key & renderlayer_mask)) continue;
         for (size_t i = 0; i < slot.materials.size(); ++i) {
-            const Material *material = slot.materials[i];
-            if (!material || !material->asset) continue;
+            uint32_t uid = slot.materials[i].uid();
+            if (!uid) continue;
             LuaTextPrint(text, "msh:SetMaterial(%d,%d,%d,Lib:GetMaterial(%u))\n", lod, int32_t(slot.key), i,
-                         material->asset->uid);
+                         uid);
         }
     }
 }

@@ -25,7 +25,8 @@ bool StaticMeshSetMesh(StaticMesh *mesh, uint8_t index, Mesh *shown) {
     if (index >= mesh->lods.size()) return false;
     StaticMeshLOD *lod = &mesh->lods[index];
     lod->mesh = shown;
-    MaterialSlotsFit(&lod->material_slots, shown ? shown->geometry.primitive_names.size() : 0);
+    if (!lod->mesh.missing)
+        MaterialSlotsFit(&lod->material_slots, shown ? shown->geometry.primitive_names.size() : 0);
     if (shown && mesh->object->flags & kObjectKeepData) shown->geometry.flags |= fKeepData;
     return true;
 }
@@ -88,6 +89,7 @@ bool StaticMeshSetMaterial(StaticMesh *mesh, uint8_t index, uint32_t key, uint16
     if (index >= mesh->lods.size()) return false;
     StaticMeshLOD *lod = &mesh->lods[index];
     size_t count = lod->mesh ? lod->mesh->geometry.primitive_names.size() : 0;
+    if (lod->mesh.missing) count = size_t(primitive) + 1; // nobody knows
     return primitive < count &&
            MaterialSlotsSet(&lod->material_slots, index, key, primitive, material, count, kMostSlots);
 }
@@ -110,8 +112,9 @@ void StaticMeshWriteLua(const StaticMesh *mesh, LuaText *text) {
         const StaticMeshLOD &lod = mesh->lods[i];
         LuaTextPrint(text, "msh:AddLOD()\n");
         LuaTextPrint(text, "msh:SetDistance(%d,%f)\n", i, lod.distance);
-        if (!lod.mesh || !lod.mesh->asset) continue;
-        LuaTextPrint(text, "msh:SetMesh(%d,Lib:GetMesh(%u))\n", i, lod.mesh->asset->uid);
+        uint32_t uid = lod.mesh.uid();
+        if (!uid) continue;
+        LuaTextPrint(text, "msh:SetMesh(%d,Lib:GetMesh(%u))\n", i, uid);
         MaterialSlotsWriteLua(lod.material_slots, uint16_t(i), mesh->object->renderlayer_mask, text);
     }
     if (!mesh->lods.empty()) LuaTextPrint(text, "msh:SetBase(%d)\n", mesh->lod_base);

@@ -133,6 +133,8 @@ bool SceneSetSubScene(Scene *scene, uint8_t index, Asset *asset, bool keep_loade
     SubScene *slot = scene->subscenes[index];
     if (Scene *loaded = AssetGetRecord<Scene>(slot->asset)) AppUnloadSubScene(loaded);
     slot->asset = asset && asset->type == AssetType::kScene ? asset : nullptr;
+    slot->missing = asset ? 0 : asset_take_missing({});
+    slot->keep_loaded = keep_loaded;
     if (asset)
         asset->flags = keep_loaded ? asset->flags | kAssetKeepLoaded : asset->flags & ~kAssetKeepLoaded;
     // While this scene loads, the App loads what belongs to it afterwards.

@@ -22,6 +22,8 @@ enum SceneFlag : uint32_t {
 // A scene that is loaded with this one. The slot may be empty.
 struct SubScene {
     RefOf<Asset> asset;
+    uint32_t missing = 0; // see asset_missing
+    bool keep_loaded = false;
 };
 
 struct Scene {

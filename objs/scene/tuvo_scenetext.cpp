@@ -55,11 +55,12 @@ static void write_renderlayers(const Scene &scene, LuaText *text) {
 
 static void write_subscenes(const Scene &scene, LuaText *text) {
     for (size_t i = 0; i < scene.subscenes.count; ++i) {
-        const Asset *asset = scene.subscenes[i]->asset;
+        const SubScene &slot = *scene.subscenes[i];
+        const Asset *asset = slot.asset;
         LuaTextPrint(text, "scn:AddSubScene()\n");
-        if (!asset) continue;
-        LuaTextPrint(text, "scn:SetSubScene(%u,Lib:GetAsset(%u,-1),%b)\n", i, asset->uid,
-                     bool(asset->flags & kAssetKeepLoaded));
+        uint32_t uid = asset ? asset->uid : slot.missing;
+        bool is_kept = asset ? asset->flags & kAssetKeepLoaded : slot.keep_loaded;
+        if (uid) LuaTextPrint(text, "scn:SetSubScene(%u,Lib:GetAsset(%u,-1),%b)\n", i, uid, is_kept);
     }
 }
 

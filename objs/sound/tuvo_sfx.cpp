@@ -45,8 +45,8 @@ void SfxWriteEffects(LuaText *text) {
     LuaTextMembers(text, "Sfx", {{"effectslot_mask", int32_t(all)}});
     for (int i = 0; i < int(std::size(sfx->effect_slots)); ++i) {
         const SfxEffectSlot &slot = sfx->effect_slots[i];
-        if (slot.effect && slot.effect->asset) {
-            LuaTextPrint(text, "Sfx:SetAudioEffect(%d,Lib:GetAudioEffect(%u))\n", i, slot.effect->asset->uid);
+        if (uint32_t uid = slot.effect.uid()) {
+            LuaTextPrint(text, "Sfx:SetAudioEffect(%d,Lib:GetAudioEffect(%u))\n", i, uid);
         } else {
             LuaTextPrint(text, "Sfx:SetAudioEffect(%d,nil)\n", i);
         }

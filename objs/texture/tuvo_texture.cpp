@@ -119,11 +119,9 @@ bool TextureSwapMipmaps(Texture *texture, uint8_t a, uint8_t b) { return SlotsSw
 
 static void write_mipmaps(const Texture &texture, LuaText *text) {
     for (size_t i = 0; i < texture.mipmaps.size(); ++i) {
-        const Texture *mipmap = texture.mipmaps[i];
         LuaTextPrint(text, "tex:AddMipmap()\n");
-        if (mipmap && mipmap->asset) {
-            LuaTextPrint(text, "tex:SetMipmap(%d,Lib:GetTexture(%u))\n", i, mipmap->asset->uid);
-        }
+        if (uint32_t uid = texture.mipmaps[i].uid())
+            LuaTextPrint(text, "tex:SetMipmap(%d,Lib:GetTexture(%u))\n", i, uid);
     }
 }
 
