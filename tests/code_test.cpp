@@ -94,6 +94,7 @@ TEST_F(CodeTest, WhatScriptsSee) {
         {"scr:GetBreakpoint(7).enabled", "false"},
         {"scr:RemoveBreakpoint(8)", "false"},
         {"scr.breakpoint_count", "1"},
+        {"scr:AddBreakpoint(2^31)", "false"}, // no line has that number
         {"scr:AddBreakpoint(-7)", "[string \"test\"]:1: number must not be negative"},
         {"scr:GetBreakpoint(7).line=3 return", "1: This variable is immutable"},
         {"Script.AddVariable(scr,'speed@12',Variable.VariableType.kFloat).name", "speed"},

@@ -233,6 +233,19 @@ TEST_F(MeshSaveTest, DamagedFilesLeaveNothingToRead) {
     run("geo:ApplyTransform(Mat4:Identity())");
 }
 
+TEST_F(MeshSaveTest, TheBlocksOfAHullComeTogether) {
+    save("7");
+    write("shapes/7.convexhull",
+          "local geo=Lib:GetMesh(7).geometry "
+          "Geometry.SetConvexHullData(geo,'',0,'','\\0\\0\\0\\0',4) "
+          "Geometry.SetConvexHullData(geo,('\\0'):rep(12),12,'\\0\\0\\0\\0\\2\\0\\0\\0',"
+          "'\\1\\0\\0\\0\\0\\0\\0\\0',8)");
+    unload("7");
+    run("geo=Lib:GetMesh(7).geometry geo:BuildConvexHull() geo:UpdateConvexHull()");
+    const ConvexHullData &hull = mesh("7")->geometry.convex_hull;
+    EXPECT_EQ(hull.points.size + hull.ranges.size + hull.indices.size, 12 + 8 + 8u) << log();
+}
+
 TEST_F(MeshSaveTest, AMeshThatIsMadeAnewTakesNothingFromItsOldFiles) {
     save("7");
     write("shapes/7.weight", "Geometry.SetWeightData(Lib:GetMesh(7).geometry,('\\0'):rep(8),8)");

@@ -9,7 +9,7 @@ static void set_event_mask(Script *script, double number) {
     if (events > 0) {
         script->event_mask |= uint64_t(events);
     } else {
-        script->event_mask &= events ? uint64_t(events - 1) : 0;
+        script->event_mask &= events ? uint64_t(events) - 1 : 0;
     }
 }
 

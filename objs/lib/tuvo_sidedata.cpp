@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <utility>
+#include <vector>
 
 static bool side_file_runs;
 
@@ -40,6 +41,19 @@ bool SideDataSet(SideData *block, std::string_view bytes) {
     if (!SideDataResize(block, bytes.size())) return false;
     std::copy(bytes.begin(), bytes.end(), block->data);
     block->changed = !side_file_runs;
+    return true;
+}
+
+bool SideDataSetAll(std::initializer_list<SideDataPart> parts) {
+    std::vector<SideData> blocks(parts.size());
+    auto filled = blocks.begin();
+    for (const SideDataPart &part : parts) {
+        if (!SideDataResize(&*filled, part.bytes.size())) return false;
+        std::copy(part.bytes.begin(), part.bytes.end(), filled->data);
+        filled++->changed = !side_file_runs;
+    }
+    filled = blocks.begin();
+    for (const SideDataPart &part : parts) *part.block = std::move(*filled++);
     return true;
 }
 

@@ -25,6 +25,13 @@ bool SideDataResize(SideData *block, uint64_t size);
 // While a side file runs, the bytes are what is stored: then they only fill a block that isn't in memory.
 bool SideDataSet(SideData *block, std::string_view bytes);
 
+// Blocks that belong together: all of them are replaced, or none. Nobody may keep references into them.
+struct SideDataPart {
+    SideData *block;
+    std::string_view bytes;
+};
+bool SideDataSetAll(std::initializer_list<SideDataPart> parts);
+
 // Runs the asset's side file when the data isn't in memory. False when there is none to be had.
 bool SideDataNeed(SideData *block, Asset *asset, const char *part);
 // Puts what is stored in the place of changes. False, with the changes kept, when nothing is stored.

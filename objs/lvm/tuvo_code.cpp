@@ -21,7 +21,9 @@ Breakpoint CodeGetBreakpoint(Code *code, uint32_t line) {
     return breakpoint ? *breakpoint : Breakpoint();
 }
 
-void CodeAddBreakpoint(Code *code, uint32_t line) { code->breakpoints.push_back({int32_t(line), true}); }
+void CodeAddBreakpoint(Code *code, uint32_t line) {
+    if (line <= INT32_MAX) code->breakpoints.push_back({int32_t(line), true}); // no text has more lines
+}
 
 bool CodeSetBreakpoint(Code *code, uint32_t line, bool enabled) {
     Breakpoint *breakpoint = latest_at(code, line);

@@ -32,7 +32,7 @@ void ScriptFree(Script *script) {
 }
 
 bool ScriptAddBreakpoint(Script *script, uint32_t line) {
-    if (CodeGetBreakpoint(script, line).line == int32_t(line)) return false;
+    if (line > INT32_MAX || CodeGetBreakpoint(script, line).line == int32_t(line)) return false;
     CodeAddBreakpoint(script, line);
     return true;
 }

@@ -26,10 +26,10 @@ ConvexHullData *GeometryBuildConvexHull(Geometry *geometry) {
     VertexGroups groups = geometry_group(GeometryGetVertexCount(*geometry), place);
     std::vector<vec3> points;
     for (HullPoint range : groups.ranges) points.push_back(place(groups.vertices[range.first]));
-    SideDataSet(&hull->points, geometry_bytes(points));
-    SideDataSet(&hull->ranges, geometry_bytes(groups.ranges));
-    SideDataSet(&hull->indices, geometry_bytes(groups.vertices));
-    return hull;
+    bool is_built = SideDataSetAll({{&hull->points, geometry_bytes(points)},
+                                    {&hull->ranges, geometry_bytes(groups.ranges)},
+                                    {&hull->indices, geometry_bytes(groups.vertices)}});
+    return is_built ? hull : nullptr;
 }
 
 std::vector<vec3> geometry_hull_points(const Geometry &geometry, std::string_view packed) {
@@ -86,9 +86,9 @@ TriangleMeshData *GeometryBuildTriangleMesh(Geometry *geometry) {
             corners.push_back(point_of[vertex]);
         primitive_numbers.insert(primitive_numbers.end(), count, uint16_t(i));
     }
-    SideDataSet(&mesh->indices, geometry_bytes(corners));
-    SideDataSet(&mesh->primitive_numbers, geometry_bytes(primitive_numbers));
-    return mesh;
+    bool is_built = SideDataSetAll({{&mesh->indices, geometry_bytes(corners)},
+                                    {&mesh->primitive_numbers, geometry_bytes(primitive_numbers)}});
+    return is_built ? mesh : nullptr;
 }
 
 SideData *GeometryBuildTriangleEdges(Geometry *geometry) {

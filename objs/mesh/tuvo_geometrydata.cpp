@@ -157,9 +157,10 @@ void GeometrySetConvexHullData(Geometry *geometry, std::string_view points, uint
     if (!is_accepted(*geometry, "convexhull", fault)) return;
 
     ConvexHullData *hull = &geometry->convex_hull;
-    if (!SideDataSet(&hull->points, points.substr(0, points_length))) return;
-    SideDataSet(&hull->ranges, ranges);
-    SideDataSet(&hull->indices, indices);
+    if (!SideDataSetAll({{&hull->points, points.substr(0, points_length)},
+                         {&hull->ranges, ranges},
+                         {&hull->indices, indices}}))
+        return;
     geometry->triangle_mesh = {}; // over other points
     geometry->triangle_edges = {};
 }
@@ -181,8 +182,9 @@ void GeometrySetTriangleMeshData(Geometry *geometry, std::string_view triangles,
                             ? "it doesn't hold whole triangles with a primitive each"
                             : corner_fault(*geometry, triangles.substr(0, triangles_length));
     if (!is_accepted(*geometry, "trianglemesh", fault)) return;
-    if (!SideDataSet(&geometry->triangle_mesh.indices, triangles.substr(0, triangles_length))) return;
-    SideDataSet(&geometry->triangle_mesh.primitive_numbers, primitive_numbers.substr(0, numbers_length));
+    TriangleMeshData *mesh = &geometry->triangle_mesh;
+    SideDataSetAll({{&mesh->indices, triangles.substr(0, triangles_length)},
+                    {&mesh->primitive_numbers, primitive_numbers.substr(0, numbers_length)}});
 }
 
 void GeometrySetTriangleEdgesData(Geometry *geometry, std::string_view edges, uint32_t length) {
