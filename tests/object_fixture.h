@@ -46,7 +46,6 @@ struct ObjectTest : testing::Test {
         Object *object =
             parent ? ObjectAddAttachment(parent, name, type, 0) : SceneAddObject(&scene, name, type, 0);
         object->flags |= kObjectVisible;
-        object->transform.scale = {1, 1, 1};
         return object;
     }
     static void move(Object *object, vec3 location) {

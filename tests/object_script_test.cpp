@@ -48,10 +48,11 @@ TEST_F(ObjectScript, TheBasisMatrixIsTakenApart) {
         {false, {-180, -180, -180}, {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, {-180, -180, -180}, {1, 1, 1}},
         {true, {0, 0, 0, -1}, {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, {0, 0, 0, -1}, {1, 1, 1}},
         {false, {}, {{0, 2, 0}, {-2, 0, 0}, {0, 0, 2}}, {0, 0, 90}, {2, 2, 2}},
-        {true, {0, 0, 0, 1}, {{0, 2, 0}, {-2, 0, 0}, {0, 0, 2}}, {0, 0, 0.8f, 0.6f}, {2, 2, 2}},
+        {true, {0, 0, 0, 1}, {{0, 2, 0}, {-2, 0, 0}, {0, 0, 2}}, {0, 0, 0.70711f, 0.70711f}, {2, 2, 2}},
         {false, {}, {{0, 0, -1}, {0, 1, 0}, {1, 0, 0}}, {0, 90, 0}, {1, 1, 1}},
-        {false, {}, {{-1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, {0, 0, 180}, {-1, -1, -1}},
-        {true, {0, 0, 0, 1}, {}, {1, 0, 0, 0}, {}},
+        {false, {}, {{-1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, {180, 0, 0}, {-1, -1, -1}},
+        {false, {}, {{0, 2, 0}, {-0.25, 0, 0}, {0, 0, 3}}, {0, 0, 90}, {2, 0.25f, 3}},
+        {true, {0, 0, 0, 1}, {}, {0, 0, 0, 1}, {}},
     };
     for (const auto &c : cases) {
         a->flags = c.is_quaternion ? uint32_t(kObjectQuaternion) : 0;
@@ -62,6 +63,11 @@ TEST_F(ObjectScript, TheBasisMatrixIsTakenApart) {
         EXPECT_LT(VecMagnitude(a->transform.rotation - c.rotation), 1e-4f);
         EXPECT_EQ(a->transform.scale, c.scale);
         EXPECT_EQ(a->model_matrix, mat4_identity());
+        expect({{"a.location.z=4 return a.basis_matrix.r3.z", "4"}}); // makes the matrix anew
+        mat3 axes = mat4_get_mat3(a->transform.basis_matrix);
+        for (vec3 off : {axes.r0 - c.axes.r0, axes.r1 - c.axes.r1, axes.r2 - c.axes.r2}) {
+            EXPECT_LT(VecMagnitude(off), 1e-5f);
+        }
     }
 }
 

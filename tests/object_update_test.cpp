@@ -22,14 +22,68 @@ TEST(Transform, ComposesItsMatrix) {
           {2.2225f, 0.3151f, 1.9903f, 0},
           {5, 6, 7, 1}}},
         {{}, true, {{1, 0, 0, 0}, {0, 2, 0, 0}, {0, 0, 3, 0}, {5, 6, 7, 1}}},
-        {{0, 0, 0.7071f, 0.7071f},
-         true,
-         {{0.0034f, 1, 0, 0}, {-2, 0.0068f, 0, 0}, {0, 0, 3, 0}, {5, 6, 7, 1}}},
+        {{0, 0, 0.7071f, 0.7071f}, true, {{0, 1, 0, 0}, {-2, 0, 0, 0}, {0, 0, 3, 0}, {5, 6, 7, 1}}},
     };
     for (const auto &c : cases) {
         Transform transform = {{5, 6, 7}, c.rotation, {1, 2, 3}, {}};
         TransformCompose(&transform, c.is_quaternion);
         EXPECT_LT(difference(transform.basis_matrix, c.expected), 0.001f);
+    }
+}
+
+TEST(Transform, MakesTheMatrixAgainThatItTookApart) {
+    const vec3 scales[] = {{1, 1, 1},   {2, 0.25f, 3}, {1000, 1, 0.001f}, {-1, 1, 1}, {2, -0.5f, 3},
+                           {-1, -2, 1}, {0, 1, 2},     {0, -3, 0},        {}};
+    const vec4 rotations[] = {{},           {30, 40, 50},     {-170, 10, 100},
+                              {45, 90, 30}, {20, -89.9f, 80}, {180, 0.5f, -180}};
+    const vec4 befores[] = {{}, {0.5f, 0.5f, 0.5f, 0.5f}, {-100, 91, 300, 7}};
+    for (vec3 scale : scales) {
+        for (vec4 rotation : rotations) {
+            Transform made = {{5, 6, 7}, rotation, scale};
+            TransformCompose(&made, false);
+            for (vec4 before : befores) {
+                for (bool is_quaternion : {false, true}) {
+                    Transform again = {{}, before, {1, 1, 1}, made.basis_matrix};
+                    TransformDecompose(&again, is_quaternion);
+                    TransformCompose(&again, is_quaternion);
+                    EXPECT_LT(difference(again.basis_matrix, made.basis_matrix),
+                              1e-5f * (1 + VecMagnitude(scale)))
+                        << is_quaternion << " scale " << scale.x << ' ' << scale.y << ' ' << scale.z
+                        << " rotation " << rotation.x << ' ' << rotation.y << " before " << before.x;
+                }
+            }
+        }
+    }
+}
+
+// Which numbers make a matrix is open for mirrored ones and for whole turns: those that do already stay.
+TEST(Transform, KeepsItsNumbersWhenItIsOnlyMoved) {
+    Transform transform = {{1, 2, 3}, {0, 0, 370}, {-1, 1, 1}};
+    TransformCompose(&transform, false);
+    transform.basis_matrix.r3.x = 9;
+    TransformDecompose(&transform, false);
+    EXPECT_EQ(transform.location, (vec3{9, 2, 3}));
+    EXPECT_EQ(transform.rotation, (vec4{0, 0, 370}));
+    EXPECT_EQ(transform.scale, (vec3{-1, 1, 1}));
+}
+
+// No rotation and scale make it; a slightly different rotation comes less near.
+TEST(Transform, TakesTheNearestRotationOfAShearedMatrix) {
+    mat3 tilted = mat3_set_rot(mat3_identity(), {30, 40, 50});
+    mat4 sheared = mat3_to_mat4(mat3_mul(mat3_scale(mat3_identity(), 1, 2, 3), tilted), {});
+    Transform nearest = {{}, {}, {1, 1, 1}, sheared};
+    TransformDecompose(&nearest, false);
+    auto distance = [&](vec4 turn) {
+        Transform turned = nearest;
+        turned.rotation += turn;
+        TransformCompose(&turned, false);
+        mat4 m = turned.basis_matrix;
+        return VecSquaredLength(m.r0 - sheared.r0) + VecSquaredLength(m.r1 - sheared.r1) +
+               VecSquaredLength(m.r2 - sheared.r2);
+    };
+    for (vec4 turn : {vec4{1}, {0, 1}, {0, 0, 1}}) {
+        EXPECT_LT(distance({}), distance(turn));
+        EXPECT_LT(distance({}), distance(-turn));
     }
 }
 

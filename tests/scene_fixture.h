@@ -91,7 +91,6 @@ struct SceneDrawTest : MaterialTest, SceneListener {
                 mesh:SetMaterial(0, 1, 0, mtl)
                 mesh.object.renderlayer_mask = 1
                 mesh.object.visible = true
-                mesh.object.scale = Vec3:Set(1, 1, 1)
                 mesh.object.location = Vec3:Set(x, y, 0)
                 return mesh
             end)");

@@ -35,7 +35,7 @@ TEST_F(SceneTest, LoadsWhatItSaved) {
         scn:AddSubScene() scn:AddSubScene() scn:SetSubScene(1,Lib:GetAsset('other',-1),true)
         scn:AddVariable('speed',102) scn:AddVariable('.hidden',102)
         local gone,kept=scn:AddEmpty('gone'),scn:AddEmpty('kept') gone:AddEmpty('too')
-        gone.location=Vec3:Set(0,0,5) gone.scale=Vec3:Set(1,1,1) gone:Update(true,true)
+        gone.location=Vec3:Set(0,0,5) gone:Update(true,true)
         local box=scn:AddEmpty('box') kept:Attach(box,nil) box:Update(true,true)
         scn:RemoveObject(gone,false) scn:RemoveObject(box,true))");
     std::string saved = WrittenText(SceneWriteLua, scene);

@@ -2,22 +2,77 @@
 
 #include "objs/base/tuvo_ref.h"
 
+#include <numbers>
 #include <vector>
 
+// The axes after the rotation. More exact than what scripts have for this: a matrix may be taken apart and
+// made again in every frame, and nobody shall see the object turn.
+static mat3 get_axes(vec4 rotation, bool is_quaternion) {
+    if (is_quaternion) {
+        quat q = VecIsZero(rotation) ? quat() : VecNormalize(Vec4ToQuat(rotation));
+        return {Vec3MulQuat({1, 0, 0}, q), Vec3MulQuat({0, 1, 0}, q), Vec3MulQuat({0, 0, 1}, q)};
+    }
+    auto turn = [](float degrees, vec3 axis) {
+        double angle = degrees * (std::numbers::pi / 180);
+        return Vec3AxisToMat3(axis, float(std::sin(angle)), float(std::cos(angle)));
+    };
+    mat3 y_and_z = mat3_mul(turn(rotation.z, {0, 0, 1}), turn(rotation.y, {0, 1, 0}));
+    return mat3_mul(y_and_z, turn(rotation.x, {1, 0, 0}));
+}
+
+// With Y at a quarter turn, turns about X and Z come to the same: Z stays near what it was, X does the rest.
+static vec3 get_angles(mat3 axes, vec3 before) {
+    auto [x, y, z] = axes;
+    float flat = std::hypot(x.x, x.y);
+    if (flat > 0.016f) return mat3_get_rot_near(axes, before);
+    float about_z = before.z / kDegreesPerRadian;
+    if (flat > 1e-6f) {
+        float side = std::cos(std::atan2(x.y, x.x) - about_z) < 0 ? -1 : 1;
+        about_z = std::atan2(x.y * side, x.x * side);
+    }
+    float s = std::sin(about_z), c = std::cos(about_z);
+    vec3 angles = {std::atan2(s * z.x - c * z.y, c * y.y - s * y.x), std::atan2(-x.z, c * x.x + s * x.y),
+                   about_z};
+    return angles * kDegreesPerRadian;
+}
+
+// Turns two axes in their plane until they lie along their rows as well as they can.
+static void fit_pair(vec3 *a, vec3 *b, vec3 row_a, vec3 row_b) {
+    vec2 turn =
+        VecNormalize(vec2{VecDot(*a, row_a) + VecDot(*b, row_b), VecDot(*b, row_a) - VecDot(*a, row_b)});
+    if (VecIsZero(turn)) return;
+    vec3 turned = *a * turn.x + *b * turn.y;
+    *b = *b * turn.x - *a * turn.y;
+    *a = turned;
+}
+
+// The rotation nearest to the rows, of which longer ones count more. What they leave open stays as it is in
+// the axes. Four rounds are enough for rows at right angles; sheared ones take more.
+static mat3 fit_axes(mat3 axes, mat3 rows) {
+    for (int round = 0; round < 8; ++round) {
+        fit_pair(&axes.r0, &axes.r1, rows.r0, rows.r1);
+        fit_pair(&axes.r1, &axes.r2, rows.r1, rows.r2);
+        fit_pair(&axes.r2, &axes.r0, rows.r2, rows.r0);
+    }
+    return axes;
+}
+
 void TransformCompose(Transform *transform, bool is_quaternion) {
-    vec4 rotation = transform->rotation;
-    transform->basis_matrix =
-        is_quaternion ? mat4_set_loc_quat_scl(transform->location, Vec4ToQuat(rotation), transform->scale)
-                      : mat4_set_loc_rot_scl(transform->location, Vec4ToVec3(rotation), transform->scale);
+    auto [x, y, z] = transform->scale;
+    mat3 axes = mat3_scale(get_axes(transform->rotation, is_quaternion), x, y, z);
+    transform->basis_matrix = mat3_to_mat4(axes, Vec3ToVec4(transform->location, 1));
 }
 
 void TransformDecompose(Transform *transform, bool is_quaternion) {
-    mat3 axes = mat4_get_mat3(transform->basis_matrix);
-    vec4 rotation = transform->rotation;
+    vec4 &rotation = transform->rotation;
+    vec3 &scale = transform->scale;
+    mat3 rows = mat4_get_mat3(transform->basis_matrix), axes = get_axes(rotation, is_quaternion);
     transform->location = mat4_get_loc(transform->basis_matrix);
-    transform->rotation = is_quaternion ? QuatToVec4(mat3_to_quat_near(axes, Vec4ToQuat(rotation)))
-                                        : Vec3ToVec4(mat3_get_rot_near(axes, Vec4ToVec3(rotation)), 0);
-    transform->scale = mat3_get_scl(axes);
+    if (rows == mat3_scale(axes, scale.x, scale.y, scale.z)) return; // these make it already
+    scale = mat3_get_scl(rows);
+    axes = fit_axes(axes, mat3_scale(rows, scale.x, scale.y, scale.z));
+    rotation = is_quaternion ? QuatToVec4(mat3_to_quat_near(axes, Vec4ToQuat(rotation)))
+                             : Vec3ToVec4(get_angles(axes, Vec4ToVec3(rotation)), 0);
 }
 
 struct TransformChange {

@@ -7,12 +7,14 @@
 struct Transform {
     vec3 location;
     vec4 rotation; // Euler angles in degrees in x, y and z, or a quaternion
-    vec3 scale;
+    vec3 scale = {1, 1, 1};
     mat4 basis_matrix = mat4_identity();
 };
 
-void TransformCompose(Transform *transform, bool is_quaternion);   // the matrix from the three
-void TransformDecompose(Transform *transform, bool is_quaternion); // the three from the matrix
+void TransformCompose(Transform *transform, bool is_quaternion); // the matrix from the three
+// The three that make the matrix again. The scale of a mirrored one is negative on all axes; for a sheared
+// one, which no three make, the nearest rotation.
+void TransformDecompose(Transform *transform, bool is_quaternion);
 
 // Whoever changed one of the three calls this. It calls compose(owner), which makes the matrix and tells whom
 // it concerns: at once, or at the end of the pass.
