@@ -227,6 +227,63 @@ TEST(SurfaceTest, ARayMeetsTheNearestTriangle) {
     EXPECT_FALSE(GeometryRaycast(&geometry, 1, high, {0.5, 0.2, 12}, {0.5, 0.2, 9}, false).hit);
 }
 
+static Geometry make_ball(float radius) {
+    static constexpr uint32_t kRings = 16, kSides = 32;
+    Geometry ball;
+    GeometryAllocVertexArray(&ball, (kRings + 1) * kSides, false, false, false, 0, false, 0);
+    std::vector<uint32_t> elements;
+    for (uint32_t i = 0; i < ball.vertices.size(); ++i) {
+        float down = float(i / kSides) * 3.1415927f / kRings,
+              around = float(i % kSides) * 6.2831853f / kSides;
+        ball.vertices[i].position =
+            vec3{std::sin(down) * std::cos(around), std::sin(down) * std::sin(around), std::cos(down)} *
+            radius;
+        uint32_t next = i % kSides == kSides - 1 ? i + 1 - kSides : i + 1;
+        if (i / kSides == kRings) continue;
+        for (uint32_t corner : {i, i + kSides, next, next, i + kSides, next + kSides})
+            elements.push_back(corner);
+    }
+    GeometryAllocPrimitives(&ball, 1, uint32_t(elements.size()));
+    GeometrySetPrimitive(&ball, 0, "ball", 4, uint32_t(elements.size()));
+    geometry_set_elements(&ball.lods[0], elements);
+    GeometryUpdateVertexConfig(&ball);
+    GeometryBuildVertexData(&ball);
+    return ball;
+}
+
+// Aimed at where triangles meet, on balls from a millimetre to two kilometres wide.
+TEST(SurfaceTest, NoRayPassesThroughABall) {
+    for (auto [radius, away] : {std::pair(0.0005f, 0.0f), {0.04f, 0.0f}, {0.04f, 1000.0f}, {1000.0f, 1e5f}}) {
+        Geometry ball = make_ball(radius);
+        mat4 place = mat4_set_loc_rot_scl({away, -away, 0}, {10, 20, 30}, {1, 1, 1});
+        vec3 start = Vec3MulMat4({radius * 2, radius * 3, radius * 4}, place);
+        std::span elements = geometry_elements(ball.lods[0], ball.vertices.size());
+        int aimed = 0, missed = 0;
+        for (size_t i = 0; i + 1 < elements.size(); ++i) {
+            vec3 a = ball.vertices[elements[i]].position, b = ball.vertices[elements[i + 1]].position;
+            for (vec3 target : {a, VecMid(a, b)}) {
+                if (VecDot(target, {2, 3, 4}) < 2 * radius) continue; // on the far side or at the rim
+                target = Vec3MulMat4(target, place);
+                GeometryRay ray = GeometryRaycast(&ball, 0, place, start, target + (target - start), true);
+                ++aimed;
+                missed += !ray.hit || VecDistance(ray.hit_point, target) > radius * 0.01f + away * 1e-6f;
+            }
+        }
+        EXPECT_GT(aimed, 1000);
+        EXPECT_EQ(missed, 0) << radius << " at " << away;
+    }
+}
+
+TEST(SurfaceTest, ARayAlongAWallDoesNotMeetIt) {
+    Geometry geometry = make_corner();
+    mat4 place = mat4_set_loc_rot_scl({1, 2, 3}, {10, 20, 30}, {1, 1, 1});
+    for (int i = 0; i < 100; ++i) {
+        float far = float(i) / 100;
+        vec3 start = Vec3MulMat4({0.1f, far, 0}, place), end = Vec3MulMat4({0.9f, 1 - far, 0}, place);
+        EXPECT_FALSE(GeometryRaycast(&geometry, 0, place, start, end, false).hit);
+    }
+}
+
 TEST(ConvexHullTest, APlaceIsOnePoint) {
     Geometry geometry = make_corner();
     SideData *edges = GeometryBuildTriangleEdges(&geometry);

@@ -60,8 +60,38 @@ TEST_F(SceneRayTest, TheNearestIsHit) {
     EXPECT_EQ(name(cast(kMedium, "wall|loo", kAll | fNotEqual)), "");
 }
 
+TEST_F(SceneRayTest, BoundsAreMetWhereTheSegmentCrossesThem) {
+    camera->object->renderlayer_mask = 0;
+    Object *room = add("room", -3);
+    const struct {
+        float size, start, end;
+        std::string hit;
+    } cases[] = {
+        {1, 10, -10, "-2 normal 1"},
+        {1, 10, -2.01f, "-2 normal 1"}, // just before its end
+        {1, 10, -1.99f, ""},
+        {1, -5, -10, ""},
+        {0.004f, 10, -10, "-3 normal 1"},
+        {5, 0, -10, "-8 normal -1"},
+        {5, 0, -5, ""}, // from within
+    };
+    for (const auto &test : cases) {
+        room->transform.scale = vec3{1, 1, 1} * test.size;
+        ObjectUpdateBasis(room);
+        SceneUpdate(scene);
+        for (int precision : {kLow, kMedium, kHigh}) {
+            SceneRay ray = SceneRaycast2(scene, 1, {0, 0, test.start}, {0, 0, test.end}, kAll, precision);
+            char text[64] = "";
+            if (ray.hit) snprintf(text, sizeof text, "%.0f normal %.0f", ray.hit_point.z, ray.hit_normal.z);
+            EXPECT_EQ(text, test.hit) << precision << ' ' << test.start << ' ' << test.end;
+        }
+    }
+}
+
 TEST_F(SceneRayTest, MeshesAreHitAtTheirTriangles) {
     run("a=shape('a',0,0,red) shape('b',3,0,red)");
+    EXPECT_EQ(name(pick(kAll, {0, 0, -0.01f})), "a"); // just before the end of what the camera sees
+    EXPECT_EQ(name(pick(kAll, {0, 0, 0.01f})), "");
     for (bool by_picking : {true, false}) {
         SceneRay ray = by_picking ? pick() : cast(kHigh);
         EXPECT_EQ(name(ray), "a");
@@ -72,6 +102,14 @@ TEST_F(SceneRayTest, MeshesAreHitAtTheirTriangles) {
     float facing = pick().hit_normal.z;
     run("a.object.mirror=true");
     EXPECT_EQ(pick().hit_normal.z, -facing);
+    // What is drawn of it with culling is what is hit.
+    auto pick_front = [&] {
+        SceneUpdate(scene);
+        return ScenePick(scene, camera, scene->renderlayers[0], kStart, kEnd, kAll, true).hit;
+    };
+    EXPECT_FALSE(pick_front());
+    run("a.object.scale=Vec3:Set(-1,1,1)");
+    EXPECT_TRUE(pick_front());
 
     // The levels of a static mesh are meshes of their own. Those that a cast chooses:
     run("for i=2,5 do a:AddLOD() end");

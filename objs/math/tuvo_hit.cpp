@@ -9,15 +9,9 @@ std::optional<vec3> MathIntersectPlane(vec3 a, vec3 b, vec3 plane_point, vec3 pl
 
 static vec3 segment_direction(vec3 start, vec3 end) { return VecNormalizeFast(end - start); }
 
-// Clips the line between the two planes of each axis. A line within a plane gives NaN on that axis, which the
-// order of the comparisons ignores.
 std::optional<float> MathHitAABB(vec3 start, vec3 end, vec3 a, vec3 b) {
     vec3 inverse = vec3{1, 1, 1} / segment_direction(start, end);
-    vec3 low = (VecMin(a, b) - start) * inverse, high = (VecMax(a, b) - start) * inverse;
-    vec3 near = VecMap([](float low, float high) { return low > high ? high : low; }, low, high);
-    vec3 far = VecMap([](float low, float high) { return low > high ? low : high; }, low, high);
-    float enter = MathMax(near.z, MathMax(near.y, MathMax(near.x, -INFINITY)));
-    float leave = MathMin(far.z, MathMin(far.y, MathMin(far.x, INFINITY)));
+    auto [enter, leave] = math_clip_line(start, inverse, a, b);
     if (leave >= MathMax(enter, 0) && VecDistance(start, end) >= enter) return enter;
     return {};
 }
@@ -43,11 +37,6 @@ vec3 MathHitAABBNormal(vec3 point, vec3 a, vec3 b) {
     try_axis({0, 0, 1}, half.z, offset.z);
     return normal;
 }
-
-// Two triangles for each face; the first one hit decides between equals.
-static constexpr uint8_t kBBoxTriangles[12][3] = {{1, 2, 0}, {2, 3, 0}, {6, 2, 1}, {1, 5, 6},
-                                                  {6, 5, 4}, {4, 7, 6}, {6, 3, 2}, {7, 3, 6},
-                                                  {3, 7, 0}, {7, 4, 0}, {5, 1, 0}, {4, 5, 0}};
 
 std::optional<vec3> MathHitBBox(bbox box, vec3 start, vec3 end) {
     vec3 direction = segment_direction(start, end);

@@ -36,11 +36,30 @@ inline std::optional<float> MathIntersectTriangleCull(vec3 origin, vec3 directio
 // Where the endless line through a and b meets the plane.
 std::optional<vec3> MathIntersectPlane(vec3 a, vec3 b, vec3 plane_point, vec3 plane_normal);
 
+// Clips a line between the two planes of each of a box's axes. It enters before it leaves, or misses the box.
+// Takes the inverse of the direction, whose lengths the distances count in. A line within a plane gives NaN
+// on that axis, which the order of the comparisons ignores.
+struct LineClip {
+    float enter, leave;
+};
+inline LineClip math_clip_line(vec3 start, vec3 inverse, vec3 a, vec3 b) {
+    vec3 low = (VecMin(a, b) - start) * inverse, high = (VecMax(a, b) - start) * inverse;
+    vec3 near = VecMap([](float low, float high) { return low > high ? high : low; }, low, high);
+    vec3 far = VecMap([](float low, float high) { return low > high ? low : high; }, low, high);
+    return {MathMax(near.z, MathMax(near.y, MathMax(near.x, -INFINITY))),
+            MathMin(far.z, MathMin(far.y, MathMin(far.x, INFINITY)))};
+}
+
 // A box is given by two opposite corners, in either order. The distance from the start to where the line
 // enters it; negative when the start lies inside.
 std::optional<float> MathHitAABB(vec3 start, vec3 end, vec3 a, vec3 b);
 std::optional<vec3> MathHitAABB2(vec3 start, vec3 end, vec3 a, vec3 b); // the point there
 vec3 MathHitAABBNormal(vec3 point, vec3 a, vec3 b);                     // of the face nearest to the point
+
+// Two triangles for each face; the first one hit decides between equals.
+inline constexpr uint8_t kBBoxTriangles[12][3] = {{1, 2, 0}, {2, 3, 0}, {6, 2, 1}, {1, 5, 6},
+                                                  {6, 5, 4}, {4, 7, 6}, {6, 3, 2}, {7, 3, 6},
+                                                  {3, 7, 0}, {7, 4, 0}, {5, 1, 0}, {4, 5, 0}};
 
 // The nearest point of the box ahead of the start; the end gives only the direction.
 std::optional<vec3> MathHitBBox(bbox box, vec3 start, vec3 end);

@@ -1,6 +1,6 @@
 #include "objs/mesh/tuvo_surface.h"
 
-#include "objs/math/tuvo_hit.h"
+#include "objs/math/tuvo_sight.h"
 #include "objs/mesh/tuvo_convexhull.h"
 #include "objs/mesh/tuvo_mesh.h"
 
@@ -129,7 +129,7 @@ void GeometryReplaceVertices(Geometry *geometry, std::span<const Vertex> vertice
 }
 
 GeometryRay GeometryRaycast(Geometry *geometry, uint8_t lod_index, const mat4 &matrix, vec3 start, vec3 end,
-                            bool cull) {
+                            bool cull, bool mirrored) {
     GeometryRay ray;
     geometry_need_elements(geometry, lod_index);
     if (!geometry_need(geometry, &geometry->packed, "vertex") || lod_index >= geometry->lods.size())
@@ -138,23 +138,18 @@ GeometryRay GeometryRaycast(Geometry *geometry, uint8_t lod_index, const mat4 &m
     std::span elements = geometry_elements(lod, GeometryGetVertexCount(*geometry));
     if (elements.empty()) return ray;
 
-    auto intersect = cull ? MathIntersectTriangleCull : MathIntersectTriangle;
-    vec3 direction = VecNormalizeFast(end - start);
-    float nearest = VecMagnitude(end - start);
+    Sight sight = SightAlong(start, end);
+    if (mirrored) sight.axes.r0 = -sight.axes.r0; // makes fronts of backs
+    mat4 view = SightView(sight, matrix);
+    auto corner = [&](uint32_t vertex) {
+        return Vec3MulMat4(geometry_packed_position(*geometry, vertex), view);
+    };
     for (size_t i = 0; i < lod.primitives.size(); ++i) {
         const PrimitiveData &primitive = lod.primitives[i];
         const uint32_t *corners = elements.data() + primitive.indice_offset / 4;
         for (uint32_t last = 3; last <= primitive.indice_count; last += 3, corners += 3) {
-            vec3 a = Vec3MulMat4(geometry_packed_position(*geometry, corners[0]), matrix);
-            vec3 b = Vec3MulMat4(geometry_packed_position(*geometry, corners[1]), matrix);
-            vec3 c = Vec3MulMat4(geometry_packed_position(*geometry, corners[2]), matrix);
-            float along = intersect(start, direction, a, b, c).value_or(0);
-            if (!(along > 0)) continue;
-            vec3 point = start + direction * along;
-            float distance = VecDistance(point, start);
-            if (distance >= nearest) continue;
-            nearest = distance;
-            ray = {true, point, VecNormalizeFast(Vec3Cross(a - b, a - c)), int32_t(i)};
+            if (SightMeets(&sight, corner(corners[0]), corner(corners[1]), corner(corners[2]), cull))
+                ray = {true, SightPoint(sight), sight.normal, int32_t(i)};
         }
     }
     return ray;

@@ -3,12 +3,14 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/math/tuvo_hit.h"
+#include "objs/math/tuvo_sight.h"
 #include "objs/mesh/tuvo_surface.h"
 #include "objs/object/tuvo_objectkind.h"
 
 // A cast under way.
 struct Cast {
     vec3 start, end;
+    vec3 inverse = vec3{1, 1, 1} / (end - start); // boxes are clipped in parts of the segment
     SceneRay nearest;
     float distance = 1e9f; // to the nearest hit
 
@@ -35,70 +37,69 @@ static void each_included(Scene *scene, uint32_t renderlayer_mask, uint32_t incl
     }
 }
 
-static std::optional<vec3> hit_bounds(const Bounds &bounds, vec3 start, vec3 end, int precision) {
-    switch (precision) {
-    case kLow:
-        return MathHitBSphere2(start, end, bounds.center, bounds.radius);
-    case kMedium:
-        return MathHitAABB2(start, end, bounds.center - bounds.size, bounds.center + bounds.size);
-    case kHigh: { // asked for the whole line
-        std::optional<vec3> point = MathHitBBox(bounds.box, start, end);
-        return point && VecDistance(start, *point) <= VecDistance(start, end) ? point : std::nullopt;
-    }
-    default:
-        return {};
-    }
+// The part of the segment that lies before the box, negative from within.
+static std::optional<float> find_entry(const Cast &cast, vec3 min, vec3 max) {
+    auto [enter, leave] = math_clip_line(cast.start, cast.inverse, min, max);
+    if (leave >= MathMax(enter, 0) && enter <= 1) return enter;
+    return {};
 }
 
-static vec3 get_bounds_normal(const Bounds &bounds, vec3 point, vec3 start, vec3 end, int precision) {
-    switch (precision) {
-    case kLow:
-        return VecNormalizeFast(point - bounds.center);
-    case kMedium:
-        return MathHitAABBNormal(point, bounds.center - bounds.size, bounds.center + bounds.size);
-    default:
-        return MathHitBBoxNormal(bounds.box, point, start, end);
-    }
+struct BoundsHit {
+    vec3 point, normal;
+};
+
+// At the point that faces the start or, from within, the end.
+static std::optional<BoundsHit> hit_sphere(vec3 start, vec3 end, vec3 center, float radius) {
+    if (MathPointInBSphere(start, center, radius)) std::swap(start, end);
+    if (MathPointInBSphere(start, center, radius) || !MathHitBSphere(start, end, center, radius)) return {};
+    vec3 normal = VecNormalize(start - end);
+    return BoundsHit{center + normal * radius, normal};
+}
+
+static std::optional<BoundsHit> hit_bounds(const Cast &cast, const Bounds &bounds, int precision) {
+    vec3 center = bounds.center, size = bounds.size;
+    if (precision == kLow) return hit_sphere(cast.start, cast.end, center, bounds.radius);
+    std::optional<float> entry = find_entry(cast, center - size, center + size);
+    if (!entry || (precision != kMedium && precision != kHigh)) return {};
+    Sight sight = SightAlong(cast.start, cast.end);
+    // The upright box has its fronts outside, so that a flat one is met at the right side.
+    bool met = precision == kHigh
+                   ? SightMeetsBox(&sight, bounds.box, false)
+                   : SightMeetsBox(&sight, BBoxTransform(center, -size, mat4_identity()), *entry > 0);
+    if (!met) return {};
+    return BoundsHit{SightPoint(sight), sight.normal};
 }
 
 static bool test_bounds(Cast *cast, Object *object, int precision) {
-    std::optional<vec3> point = hit_bounds(object->bounds, cast->start, cast->end, precision);
-    if (!point || !cast->is_nearer(*point)) return false;
-    vec3 normal = get_bounds_normal(object->bounds, *point, cast->start, cast->end, precision);
-    cast->nearest = {true, *point, normal, -1, -1, -1, object};
+    std::optional<BoundsHit> hit = hit_bounds(*cast, object->bounds, precision);
+    if (!hit || !cast->is_nearer(hit->point)) return false;
+    cast->nearest = {true, hit->point, hit->normal, -1, -1, -1, object};
     return true;
 }
 
-static bool may_hit(const Cast &cast, const Bounds &bounds) {
-    return MathHitAABB(cast.start, cast.end, bounds.min, bounds.max).has_value();
-}
-
-static bool test_part(Cast *cast, Object *object, int lod, size_t part, bool cull_face) {
+static void test_part(Cast *cast, Object *object, int lod, size_t part, bool cull_face) {
     ShownPart shown = ObjectGetPart(*object, lod, part);
-    if (!shown.geometry) return false;
+    if (!shown.geometry) return;
     const mat4 &place = shown.matrix ? *shown.matrix : object->model_matrix;
-    GeometryRay ray = GeometryRaycast(shown.geometry, shown.level, place, cast->start, cast->end, cull_face);
-    if (!ray.hit || !cast->is_nearer(ray.hit_point)) return false;
+    GeometryRay ray = GeometryRaycast(shown.geometry, shown.level, place, cast->start, cast->end, cull_face,
+                                      object->flags & kObjectMirror);
+    if (!ray.hit || !cast->is_nearer(ray.hit_point)) return;
     int32_t index = shown.matrix ? int32_t(part) : ray.primitive_index;
     cast->nearest = {true, ray.hit_point, ray.hit_normal, ray.primitive_index,
                      lod,  index,         object,         shown.geometry};
-    return true;
 }
 
-static bool test_mesh(Cast *cast, Object *object, int lod, bool cull_face) {
-    bool is_hit = false;
+static void test_mesh(Cast *cast, Object *object, int lod, bool cull_face) {
     for (size_t part = ObjectCountParts(*object, lod); part-- > 0;)
-        is_hit |= test_part(cast, object, lod, part, cull_face);
-    return is_hit;
+        test_part(cast, object, lod, part, cull_face);
 }
 
 static void pick_object(Cast *cast, Object *object, const Camera &camera, bool cull_face) {
     SceneRay &ray = cast->nearest;
     if (object->kind->is_hit_by_bounds) {
         if (test_bounds(cast, object, kHigh)) ray.primitive_index = ray.lod_index = ray.part_index = 0;
-    } else if (may_hit(*cast, object->bounds) &&
-               test_mesh(cast, object, ObjectSelectLOD(*object, camera), cull_face)) {
-        if (object->flags & kObjectMirror) ray.hit_normal = -ray.hit_normal;
+    } else if (find_entry(*cast, object->bounds.min, object->bounds.max)) {
+        test_mesh(cast, object, ObjectSelectLOD(*object, camera), cull_face);
     }
 }
 
@@ -144,7 +145,7 @@ SceneRay SceneRaycast3(Scene *scene, int renderlayer_mask, vec3 start, vec3 end,
     bool keeps_matches = !(uint32_t(inclusion_mask) & fNotEqual);
     each_included(scene, uint32_t(renderlayer_mask), uint32_t(inclusion_mask), [&](Object *object) {
         if (filter && *filter && utils_match_any(filter, object->name) != keeps_matches) return;
-        if (!may_hit(cast, object->bounds)) return;
+        if (!find_entry(cast, object->bounds.min, object->bounds.max)) return;
         bool by_bounds = object->data.type == ObjectType::kOccluder && precision != kHigh;
         if (!object->kind->is_hit_by_bounds && !by_bounds) {
             test_mesh(&cast, object, choose_lod(*object, precision), cull_face);

@@ -31,7 +31,8 @@ enum InclusionMask : uint32_t {
 SceneRay ScenePick(Scene *scene, const Camera *camera, const RenderLayer *layer, vec3 start, vec3 end,
                    int inclusion_mask, bool cull_face);
 
-// Bounds alone, each with the object's own precision or all with one.
+// Bounds alone, each with the object's own precision or all with one. Those that hold the start are hit where
+// the segment leaves them.
 SceneRay SceneRaycast(Scene *scene, int renderlayer_mask, vec3 start, vec3 end, int inclusion_mask);
 SceneRay SceneRaycast2(Scene *scene, int renderlayer_mask, vec3 start, vec3 end, int inclusion_mask,
                        int precision);
