@@ -1,16 +1,18 @@
 // What scenes cost beside the least that has to be done: a frame of 10,000 visible objects beside the OpenGL
-// calls that it makes, and loading a scene from its text beside the text itself.
+// calls that it makes, loading a scene from its text beside the text itself, and picking beside a look at
+// each object's box or at each of a mesh's triangles.
 #include "bench/turns.h"
 #include "objs/base/tuvo_event.h"
 #include "objs/base/tuvo_log.h"
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lvm/tuvo_lvm.h"
+#include "objs/math/tuvo_hit.h"
 #include "objs/mesh/tuvo_staticmesh.h"
 #include "objs/mesh/tuvo_surface.h"
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_objectupdate.h"
-#include "objs/object/tuvo_scene.h"
+#include "objs/scene/tuvo_sceneray.h"
 #include "tests/window.h"
 #include "tests/written.h"
 #include "wrap/tuvo_modules.h"
@@ -158,6 +160,60 @@ static void Frame(benchmark::State &state) {
     SceneFree(picture.scene);
 }
 BENCHMARK(Frame)->Arg(1)->Arg(100)->UseManualTime();
+
+static void PickObject(benchmark::State &state) {
+    start();
+    Picture picture(1);
+    SceneUpdate(picture.scene);
+    const vec3 start = {0.25f, 0, 10}, end = {0.25f, 0, -10};
+    Turns(
+        state,
+        [&] {
+            benchmark::DoNotOptimize(ScenePick(picture.scene, picture.camera, picture.scene->renderlayers[0],
+                                               start, end, -1, true));
+        },
+        [&] {
+            for (const Object *object : picture.scene->objects)
+                benchmark::DoNotOptimize(MathHitAABB(start, end, object->bounds.min, object->bounds.max));
+        });
+    SceneFree(picture.scene);
+}
+BENCHMARK(PickObject)->UseManualTime();
+
+// Of a hilly field.
+static void PickTriangle(benchmark::State &state) {
+    static constexpr uint32_t kSide = 256;
+    Geometry field;
+    GeometryAllocVertexArray(&field, kSide * kSide, false, false, false, 0, false, 0);
+    std::vector<uint32_t> elements;
+    for (uint32_t i = 0; i < kSide * kSide; ++i) {
+        uint32_t x = i % kSide, y = i / kSide;
+        field.vertices[i].position = {float(x), float(y), float(x * y % 7)};
+        if (x + 1 < kSide && y + 1 < kSide)
+            for (uint32_t corner : {i, i + 1, i + kSide, i + kSide, i + 1, i + kSide + 1})
+                elements.push_back(corner);
+    }
+    GeometryUpdateVertexConfig(&field);
+    GeometryBuildVertexData(&field);
+    GeometryAllocPrimitives(&field, 1, uint32_t(elements.size()));
+    GeometrySetPrimitive(&field, 0, "all", GL_TRIANGLES, uint32_t(elements.size()));
+    geometry_set_elements(&field.lods[0], elements);
+
+    const vec3 start = {100.3f, 100.4f, 50}, end = {120, 90, -50};
+    const mat4 place = mat4_set_loc_rot_scl({1, 2, 3}, {1, 2, 3}, {1, 1, 1});
+    Turns(
+        state,
+        [&] {
+            if (!GeometryRaycast(&field, 0, place, start, end, true).hit) abort();
+        },
+        [&] {
+            for (size_t i = 0; i < elements.size(); i += 3)
+                benchmark::DoNotOptimize(MathIntersectTriangleCull(
+                    start, end - start, field.vertices[elements[i]].position,
+                    field.vertices[elements[i + 1]].position, field.vertices[elements[i + 2]].position));
+        });
+}
+BENCHMARK(PickTriangle)->UseManualTime();
 
 static int nothing(lua_State *) { return 0; }
 static int itself(lua_State *L) {
