@@ -106,6 +106,15 @@ TEST_F(TextureDrawTest, SamplersClampWhatOpenGLRefuses) {
     EXPECT_LT(parameter(GL_TEXTURE_BASE_LEVEL), 16);
 }
 
+// A script asks for a name that OpenGL gives out only later.
+TEST_F(TextureDrawTest, NoTextureIsMadeInThePlaceOfAnother) {
+    run("a=new(nil,1,1,1,4,0,'abcd') a:Update(true) "
+        "Gfx:BindTexture(0,Graphics.TextureTarget.kTexture2D,a.sampler.texture_id+1) "
+        "b=new(nil,1,1,1,4,0,'efgh') b:Update(true)");
+    EXPECT_EQ(look(global("a"), "texture(s,vec2(.5))"), "61626364");
+    EXPECT_EQ(look(global("b"), "texture(s,vec2(.5))"), "65666768");
+}
+
 TEST_F(TextureDrawTest, MipmapsAreMadeOrSupplied) {
     const char *smallest = "textureLod(s,vec2(.5),9)";
     EXPECT_EQ(draw("new(nil,1,2,2,1,0,'\\0\\0\\80\\80') tex.sampler.filter_min=2", smallest), "282828ff");
