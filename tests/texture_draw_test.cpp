@@ -188,6 +188,14 @@ TEST_F(TextureDrawTest, StoredFilesBringTheirLevels) {
     EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
 }
 
+TEST_F(TextureDrawTest, PixelsTakeThePlaceOfAStoredFile) {
+    draw({GL_UNSIGNED_BYTE, GL_RGB, GL_RGB8, 2, 1, {"abcdef", "uvw"}}, "texture(s,vec2(.5))");
+    run("local txm=tex.texmap txm.byte=1 txm.width=4 txm.height=4 Texmap.SetData(txm,('\\80'):rep(16),16)");
+    EXPECT_EQ(draw("tex", "texture(s,vec2(.5))"), "505050ff");
+    EXPECT_EQ(look(global("tex"), "textureLod(s,vec2(.5),2)"), "505050ff");
+    EXPECT_EQ(parameter(GL_TEXTURE_MAX_LEVEL), 1000);
+}
+
 TEST_F(TextureDrawTest, BrokenStoredFilesAreRefusedWithAReason) {
     KtxWriter ktx = {GL_UNSIGNED_BYTE, GL_RGBA, GL_RGBA8, 400, 400, {"short"}};
     draw(ktx, "texture(s,vec2(.5))");

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <utility>
 
 Texture *SamplerGetTexture(const Sampler &sampler) { return AssetGetRecord<Texture>(sampler.asset); }
 
@@ -69,6 +70,7 @@ static void sampler_upload_ktx(Sampler *sampler, Texture *texture, GLenum target
     bool has_all_levels = ktx.levels.size() > 1 || (!ktx.type && !is_s3tc);
     sampler->mip_level = has_all_levels ? int32_t(ktx.levels.size()) : 0;
     if (has_all_levels) sampler->max_level = sampler->mip_level - 1;
+    sampler->has_stored_levels = has_all_levels;
     for (const ImageLevel &level : ktx.levels) {
         (ktx.type ? upload_level : upload_compressed_level)(*sampler, target, first_level++, level);
     }
@@ -114,6 +116,8 @@ static void gen_buffer(Sampler *sampler, const Texture &texture) {
 }
 
 static void gen_image(Sampler *sampler, Texture *texture) {
+    // Another image may have taken the file's place.
+    if (std::exchange(sampler->has_stored_levels, false)) sampler->max_level = sampler->mip_level = 0;
     int mipmap_count = int(texture->mipmaps.size());
     if (texture->asset && mipmap_count) {
         sampler->base_level = std::clamp(sampler->base_level, 0, mipmap_count);
