@@ -1,4 +1,4 @@
-#include "tests/gfx.h"
+#include "tests/chaos.h"
 
 #include <cmath>
 
