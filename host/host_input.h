@@ -5,13 +5,16 @@
 
 #define GLFW_INCLUDE_NONE // the graphics layer brings OpenGL
 #include <GLFW/glfw3.h>
+#include <algorithm>
 #include <string_view>
+#include <utility>
 
 struct HostInput {
     int width = 1920, height = 1080; // of the framebuffer; positions reach the App as fractions of it
     double press_time = 0;           // of the latest mouse press, in seconds
     int32_t tap_count = 0;           // of the latest mouse press
     bool caps_lock = false;
+    int32_t held[GLFW_KEY_LAST + 1] = {}; // what each key's press reported; 0 while it is up
 };
 
 struct HostKey {
@@ -87,12 +90,20 @@ inline int32_t host_key_code(int key, int modifiers, bool caps_lock) {
     return shift ? kHostShiftedKeys[printable] : key;
 }
 
-// Caps Lock reports whether it is on, every other key whether it is down.
+// Caps Lock reports whether it is on, every other key whether it is down. Until a key is let go it keeps the
+// code of its press, whatever else is pressed meanwhile. Keys that share a code are up when all of them are.
 inline HostKey host_key(HostInput *input, int key, int action, int modifiers) {
+    if (key == GLFW_KEY_UNKNOWN) return {};
     bool pressed = action != GLFW_RELEASE;
     if (key == GLFW_KEY_CAPS_LOCK) {
         if (pressed) input->caps_lock = !input->caps_lock;
-        pressed = input->caps_lock;
+        return {fCapsLock, input->caps_lock};
     }
-    return {host_key_code(key, modifiers, input->caps_lock), pressed};
+    int32_t &held = input->held[key];
+    if (pressed) {
+        if (!held) held = host_key_code(key, modifiers, input->caps_lock);
+        return {held, true};
+    }
+    int32_t code = std::exchange(held, 0);
+    return {std::ranges::count(input->held, code) ? 0 : code, false};
 }

@@ -46,9 +46,7 @@ static void host_key_callback(GLFWwindow *, int key, int, int action, int modifi
 }
 
 static void host_framebuffer_size_callback(GLFWwindow *, int width, int height) {
-    if (!host_resize(&input, width, height)) return;
-    GfxViewport(0, 0, width, height);
-    GfxScissor(0, 0, width, height);
+    if (host_resize(&input, width, height)) GfxResize(width, height);
 }
 
 static void host_poll_gamepad(int id) {
@@ -119,6 +117,9 @@ int main(int, char **arguments) {
     glfwSetWindowRefreshCallback(window, host_frame);
 
     AppInit(arguments[0], ScriptModules());
+    int width, height;
+    glfwGetFramebufferSize(window, &width, &height);
+    host_framebuffer_size_callback(window, width, height);
     atexit(host_close_window); // an error in a script ends the process, and the display gets its mode back
     AppStart("Untitled.tvb", nullptr);
     bool opened = AppHasProject();

@@ -1,14 +1,11 @@
-// What tests of the graphics layer share: a window with the layer started, a program to draw with, and the
-// worst that can happen to GL between two frames.
+// What tests of the graphics layer share: a window with the layer started and a program to draw with.
 #pragma once
 
 #include "objs/base/tuvo_log.h"
 #include "objs/gfx/tuvo_gfx.h"
 #include "tests/window.h"
 
-#include <functional>
 #include <gtest/gtest.h>
-#include <random>
 #include <vector>
 
 struct GfxWindow {
@@ -73,86 +70,3 @@ inline std::string ReadColor() {
     snprintf(digits, sizeof digits, "%02x%02x%02x%02x", pixel[0], pixel[1], pixel[2], pixel[3]);
     return digits;
 }
-
-// What scripts, materials and loaders do to GL, in any order.
-struct Chaos {
-    std::mt19937 random{7};
-    std::vector<uint32_t> buffers, vertex_arrays, framebuffers, programs;
-
-    int pick(int count) { return int(random() % uint32_t(count)); }
-    float fraction() { return float(pick(4)) / 4; }
-    uint32_t pick(const std::vector<uint32_t> &objects) {
-        int index = pick(int(objects.size()) + 1);
-        return index ? objects[size_t(index - 1)] : 0;
-    }
-    uint32_t take(std::vector<uint32_t> *objects) {
-        if (objects->empty()) return 0;
-        uint32_t object = objects->back();
-        objects->pop_back();
-        return object;
-    }
-
-    const std::vector<std::function<void()>> deeds = {
-        [&] { GfxEnable(1 << pick(10)); },
-        [&] { GfxDisable(1 << pick(10)); },
-        [&] {
-            GfxClearColor({fraction(), fraction(), 0, 1});
-        },
-        [&] { GfxColorMask(pick(2), pick(2), pick(2), pick(2)); },
-        [&] { GfxViewport(pick(3), pick(3), pick(60), pick(60)); },
-        [&] { GfxScissor(pick(3), pick(3), pick(60), pick(60)); },
-        [&] { GfxClearDepth(fraction()); },
-        [&] { GfxDepthFunc(pick(8)); },
-        [&] { GfxDepthRange(fraction(), fraction()); },
-        [&] { GfxBlendEquation(pick(5)); },
-        [&] { GfxBlendEquationSeparate(pick(5), pick(5)); },
-        [&] { GfxBlendFunc(pick(15), pick(15)); },
-        [&] { GfxBlendFuncSeparate(pick(15), pick(15), pick(15), pick(15)); },
-        [&] { GfxClearStencil(pick(9)); },
-        [&] { GfxStencilFunc(pick(8), pick(3), uint32_t(pick(4) - 1)); },
-        [&] { GfxStencilFuncSeparate(pick(4), pick(8), pick(3), uint32_t(pick(4) - 1)); },
-        [&] { GfxStencilMask(uint32_t(pick(4) - 1)); },
-        [&] { GfxStencilMaskSeparate(pick(4), uint32_t(pick(4) - 1)); },
-        [&] { GfxStencilOp(pick(8), pick(8), pick(8)); },
-        [&] { GfxStencilOpSeparate(pick(5) - 1, pick(8), pick(8), pick(8)); },
-        [&] { GfxPolygonOffset(fraction(), fraction()); },
-        [&] { GfxCullFace(pick(3)); },
-        [&] { GfxFrontFace(pick(2)); },
-        [&] { GfxActiveTexture(uint8_t(pick(20))); },
-        [&] { GfxUseProgram(pick(programs)); },
-        [&] {
-            GfxBindFramebuffer(pick(2)   ? GL_FRAMEBUFFER
-                               : pick(2) ? GL_READ_FRAMEBUFFER
-                                         : GL_DRAW_FRAMEBUFFER,
-                               pick(framebuffers));
-        },
-        [&] { GfxBindVertexArray(pick(vertex_arrays)); },
-        [&] { GfxBindBuffer(GL_ARRAY_BUFFER, pick(buffers)); },
-        [&] { GfxBindBuffer(GL_ELEMENT_ARRAY_BUFFER, pick(buffers)); },
-        [&] { GfxBindBuffer(GL_TEXTURE_BUFFER, pick(buffers)); },
-        [&] { GfxEnableOnlyVertexAttribArray(uint32_t(pick(16))); },
-        [&] { GfxDisableVertexAttribArray(uint32_t(pick(4))); },
-        [&] { GfxPushAttribs(pick(64)); },
-        [&] { GfxPopAttribs(pick(64)); },
-        [&] { gfx->matrix_mode = pick(3); },
-        [&] { GfxPushMatrix(); },
-        [&] { buffers.push_back(GfxGenBuffer()); },
-        [&] { vertex_arrays.push_back(GfxGenVertexArray()); },
-        [&] { framebuffers.push_back(0), glGenFramebuffers(1, &framebuffers.back()); },
-        [&] { programs.push_back(MakeProgram()); },
-        [&] { programs.push_back(MakeProgram()); },
-        [&] {
-            if (uint32_t program = take(&programs)) GfxDeleteProgram(program);
-        },
-        [&] {
-            if (uint32_t buffer = take(&buffers)) GfxDeleteBuffers(1, &buffer);
-        },
-        [&] {
-            if (uint32_t vertex_array = take(&vertex_arrays)) GfxDeleteVertexArrays(1, &vertex_array);
-        },
-        [&] {
-            if (uint32_t framebuffer = take(&framebuffers)) GfxDeleteFramebuffer(framebuffer);
-        },
-    };
-    void act() { deeds[size_t(pick(int(deeds.size())))](); }
-};

@@ -1,5 +1,5 @@
 #include "objs/base/tuvo_run.h"
-#include "tests/gfx.h"
+#include "tests/chaos.h"
 
 struct Corner {
     float x, y, red, green, blue;

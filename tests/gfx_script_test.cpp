@@ -63,7 +63,8 @@ TEST_F(GfxScriptTest, TexturesAreFoundOnTheirUnit) {
         {"Gfx:BindTexture(0, T.kTexture2D, a)", "false"},
         {"Gfx:BindTexture(2, T.kTexture2DMultisample, c) and Gfx:BindTexture(2, T.kTexture2DMultisample, c)",
          "true"},
-        {"Gfx:BindTexture(3, 1234, a) and Gfx:BindTexture(3, T.kTexture2D, a)", "true"},
+        {"Gfx:BindTexture(3, T.kTexture2D, a)", "true"},
+        {"Gfx:BindTexture(3, 1234, b) or Gfx:BindTexture(3, T.kTexture2D, b)", "false"}, // not what b is
         {"Gfx:BindTexture(16, T.kTexture2D, a)", "false"},
         {"Gfx:BindTexture(0, T.kTexture2D, a)", "false"},
     });

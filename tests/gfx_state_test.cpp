@@ -1,4 +1,4 @@
-#include "tests/gfx.h"
+#include "tests/chaos.h"
 
 #include <cmath>
 
@@ -36,7 +36,9 @@ static std::vector<Fact> stored_facts() {
         {"colour mask",
          GL_COLOR_WRITEMASK,
          {double(mask.red), double(mask.green), double(mask.blue), double(mask.alpha)}},
-        {"viewport", GL_VIEWPORT, rectangle(current.viewport)},
+        {"viewport", GL_VIEWPORT,
+         rectangle({current.viewport.x, current.viewport.y, current.viewport.width,
+                    std::max(current.viewport.height, 0)})},
         {"scissor", GL_SCISSOR_BOX, rectangle(current.scissor)},
         {"clear depth", GL_DEPTH_CLEAR_VALUE, {depth.clear}},
         {"depth function", GL_DEPTH_FUNC, {double(depth.function.gl())}},
@@ -81,6 +83,10 @@ static testing::AssertionResult is_true() {
                        << fact.name << " is " << values[i] << ", not " << fact.stored[i];
         }
     }
+    GfxTextureUnit unit = gfx->state.units[gfx->state.active.now().texture_unit];
+    if (unit.texture && unit.texture != kGfxUnknown &&
+        unit.texture != uint32_t(gfx_read(TextureTarget(int32_t(unit.target)).gl())))
+        return testing::AssertionFailure() << "the texture isn't " << unit.texture;
     const GfxVertexInput &input = gfx_vertex_input();
     if (input.element_buffer != kGfxUnknown &&
         input.element_buffer != uint32_t(gfx_read(GL_ELEMENT_ARRAY_BUFFER_BINDING)))

@@ -4,7 +4,6 @@
 #include "tests/window.h"
 
 #include <filesystem>
-#include <regex>
 #include <sys/wait.h>
 
 // The host lies beside this program, in a build folder of the source folder.
@@ -30,7 +29,6 @@ inline std::string PlayFolder(const std::filesystem::path &folder) {
     if (std::filesystem::exists(folder / "input.txt"))
         commands += "timeout 30 xdotool input.txt >/dev/null 2>&1 &\n";
     std::string printed = RunCommands(commands + "timeout 60 " + kHost);
-    std::smatch report;
-    return std::regex_search(printed, report, std::regex("LUA_MODULES:.*\n\n")) ? report.suffix().str()
-                                                                                : printed;
+    size_t report_end = printed.find("\n\n", printed.find("LUA_MODULES:"));
+    return report_end == printed.npos ? printed : printed.substr(report_end + 2);
 }

@@ -49,9 +49,7 @@ TEST(HostInput, CapsLockReportsItsStateAndChangesAtEveryPressAndRepeat) {
         EXPECT_EQ(key.code, fCapsLock);
         EXPECT_EQ(key.pressed, on);
     }
-    HostKey letter = host_key(&input, GLFW_KEY_A, GLFW_RELEASE, 0);
-    EXPECT_EQ(letter.code, 'A');
-    EXPECT_FALSE(letter.pressed);
+    EXPECT_EQ(host_key(&input, GLFW_KEY_A, GLFW_PRESS, 0).code, 'A');
 }
 
 TEST(HostInput, QuickPressesCountUp) {

@@ -7,7 +7,9 @@
 #include "tests/folder.h"
 #include "tests/host.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <regex>
 
 namespace fs = std::filesystem;
 
@@ -43,6 +45,14 @@ TEST(HostTest, SaysWhyThereIsNoWindow) {
     EXPECT_EQ(RunCommands("xvfb-run -a -s '-extension GLX -noreset' " + kHost),
               "Wexla can't open its window: GLX: GLX extension not found\n"
               "exit status 1\n");
+}
+
+TEST(HostTest, FillsTheScreenThereIs) {
+    std::string printed = RunCommands("cd '" + (kProjects / "resize").string() +
+                                      "'\nxvfb-run -a -s '-screen 0 2560x1440x24 -noreset' " + kHost);
+    EXPECT_THAT(printed, testing::HasSubstr("starts with 2560 x 1440\n"));
+    EXPECT_THAT(printed,
+                testing::HasSubstr("2560 x 1440, viewport 2560 x 1440, scissor 2560 x 1440, drawn: true\n"));
 }
 
 // A display that is larger than the window changes its mode for it.

@@ -49,6 +49,13 @@ TEST_F(TextureAssetTest, ChangesOutliveEverythingButTheirOwnFile) {
     EXPECT_EQ(run("tex.sampler:Reload() result=tex.texmap:GetByte(1)"), "98");
 }
 
+TEST_F(TextureAssetTest, TellsWhenItsPixelsWereLeftBehind) {
+    write("a@7.tex", "local txm=Texture.New('a',1).texmap txm.width=2 txm.height=1 txm.byte=1");
+    reopen();
+    run("Lib:GetTexture('a'):Update(true)");
+    EXPECT_THAT(log(), HasSubstr("The image of \"a\" can't be drawn: its \".texmap\" file is missing."));
+}
+
 TEST_F(TextureAssetTest, OnlyWholePicturesAreSaved) {
     run("tex=new('a',1,2,1,1,0,'ab') Lib:GetTexture('a') Lib:Save()");
     const std::string stored = read(side_file("a"));

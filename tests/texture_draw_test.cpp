@@ -1,6 +1,8 @@
 #include "tests/ktx.h"
 #include "tests/texture.h"
 
+#include <random>
+
 using testing::HasSubstr;
 
 struct TextureDrawTest : TextureTest {
@@ -63,7 +65,16 @@ TEST_F(TextureDrawTest, PixelsThatDontFitTheLayoutArentRead) {
     EXPECT_EQ(run("tex=new(nil,1,1,1,1,0,'abcd') tex.texmap.height=2 tex:Update(true) "
                   "result=tex.sampler.texture_id"),
               "0");
+    EXPECT_THAT(log(), HasSubstr("can't be drawn: its layout was changed"));
     EXPECT_EQ(draw("tex tex.texmap:Generate(false)", "texture(s,vec2(.5,.75))"), "626262ff");
+}
+
+TEST_F(TextureDrawTest, TellsWhatOpenGLDoesntTake) {
+    run("tex=new('panorama',1,65535,1,1,0,('a'):rep(65535)) tex:Update(true)");
+    EXPECT_THAT(log(), HasSubstr("The image of \"panorama\" can't be drawn: OpenGL doesn't take its size"));
+    run("tex=new('table',1,1,1,3,0,'abc') tex:SetUsage(0) tex:Update(true)"); // needs one, two or four
+                                                                              // channels
+    EXPECT_THAT(log(), HasSubstr("The image of \"table\" can't be drawn: OpenGL doesn't take its size"));
 }
 
 TEST_F(TextureDrawTest, PixelsLeaveMemoryUnlessTheyAreToStay) {
@@ -104,6 +115,15 @@ TEST_F(TextureDrawTest, SamplersClampWhatOpenGLRefuses) {
     run("s.base_level=256 s:Update()");
     look(global("tex"), "texture(s,vec2(.5))");
     EXPECT_LT(parameter(GL_TEXTURE_BASE_LEVEL), 16);
+}
+
+// A script asks for a name that OpenGL gives out only later.
+TEST_F(TextureDrawTest, NoTextureIsMadeInThePlaceOfAnother) {
+    run("a=new(nil,1,1,1,4,0,'abcd') a:Update(true) "
+        "Gfx:BindTexture(0,Graphics.TextureTarget.kTexture2D,a.sampler.texture_id+1) "
+        "b=new(nil,1,1,1,4,0,'efgh') b:Update(true)");
+    EXPECT_EQ(look(global("a"), "texture(s,vec2(.5))"), "61626364");
+    EXPECT_EQ(look(global("b"), "texture(s,vec2(.5))"), "65666768");
 }
 
 TEST_F(TextureDrawTest, MipmapsAreMadeOrSupplied) {
@@ -171,12 +191,28 @@ TEST_F(TextureDrawTest, StoredFilesBringTheirLevels) {
         GL_UNSIGNED_BYTE, GL_RGB, GL_RGB8, 1, 2, {std::string("abc\0ABC\0", 8)}, 0, 0, "text"};
     EXPECT_EQ(draw(column, "textureLod(s,vec2(.5,.75),0)"), "414243ff");
 
+    std::string without_levels = rgb.file(); // OpenGL makes them
+    without_levels[56] = 0;
+    lua_pushlstring(lvm->state, without_levels.data(), without_levels.size());
+    lua_setglobal(lvm->state, "ktx");
+    EXPECT_EQ(draw("new(nil,1,0,0,7,0,ktx) tex.sampler.filter_min=2", "textureLod(s,vec2(.5),0)"),
+              "646566ff");
+    EXPECT_EQ(parameter(GL_TEXTURE_MAX_LEVEL), 1000);
+
     const std::string red("\x00\xF8\x00\xF8\0\0\0\0", 8); // a block of 4 x 4 texels
     EXPECT_EQ(draw({0, 0, GL_COMPRESSED_RGB_S3TC_DXT1_EXT, 4, 4, {red}}, "texture(s,vec2(.5))"), "ff0000ff");
     // OpenGL has no way to make mipmaps of the next one.
     const KtxWriter etc2 = {0, 0, GL_COMPRESSED_RGB8_ETC2, 4, 4, {std::string(8, 17)}};
     EXPECT_EQ(draw(etc2, "textureLod(s,vec2(.5),2)"), "232323ff");
     EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+}
+
+TEST_F(TextureDrawTest, PixelsTakeThePlaceOfAStoredFile) {
+    draw({GL_UNSIGNED_BYTE, GL_RGB, GL_RGB8, 2, 1, {"abcdef", "uvw"}}, "texture(s,vec2(.5))");
+    run("local txm=tex.texmap txm.byte=1 txm.width=4 txm.height=4 Texmap.SetData(txm,('\\80'):rep(16),16)");
+    EXPECT_EQ(draw("tex", "texture(s,vec2(.5))"), "505050ff");
+    EXPECT_EQ(look(global("tex"), "textureLod(s,vec2(.5),2)"), "505050ff");
+    EXPECT_EQ(parameter(GL_TEXTURE_MAX_LEVEL), 1000);
 }
 
 TEST_F(TextureDrawTest, BrokenStoredFilesAreRefusedWithAReason) {

@@ -242,6 +242,12 @@ void GfxExit() {
     gfx = nullptr;
 }
 
+void GfxResize(int32_t width, int32_t height) {
+    gfx->config.backbuffer = {0, 0, width, height};
+    GfxViewport(0, 0, width, height);
+    GfxScissor(0, 0, width, height);
+}
+
 void GfxClear(int32_t buffers) {
     GLbitfield mask = 0;
     for (const GfxMember &buffer : fClearBuffer) {

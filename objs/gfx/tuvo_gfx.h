@@ -41,7 +41,7 @@ struct GfxConfig {
     int32_t max_line_width = 0;
     int32_t max_point_size = 0;
     int32_t max_array_texture_layers = 0;
-    quad backbuffer;
+    quad backbuffer; // the window's picture
 };
 
 // A buffer that grows as needed and carries what lies in client memory to GL.
@@ -110,6 +110,7 @@ inline uint32_t GfxGetExtensionMask() { return gfx_extension_mask; }
 // Needs a current context. Without a usable OpenGL the process ends with a message.
 void GfxInit();
 void GfxExit();
+void GfxResize(int32_t width, int32_t height); // whenever the window's picture has got a size
 
 // Any other OpenGL call, as a profiler zone: GfxCall("GfxLinkProgram", glLinkProgram, program). Does nothing
 // where the context lacks the function.

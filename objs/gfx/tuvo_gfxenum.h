@@ -150,11 +150,13 @@ inline constexpr GfxMember kAttribBit[] = {
 };
 using AttribBit = GfxNumber<kAttribBit>;
 
+// Each with the question of which texture is bound there.
 inline constexpr GfxMember kTextureTarget[] = {
-    {"kTexture2D", GL_TEXTURE_2D},
-    {"kTexture3D", GL_TEXTURE_3D},
-    {"kTextureBufferEXT", GL_TEXTURE_BUFFER},
-    {"kTexture2DArrayEXT", GL_TEXTURE_2D_ARRAY},
-    {"kTexture2DMultisample", GL_TEXTURE_2D_MULTISAMPLE},
-    {"kTextureCubemap", GL_TEXTURE_CUBE_MAP},
+    {"kTexture2D", GL_TEXTURE_2D, GL_TEXTURE_BINDING_2D},
+    {"kTexture3D", GL_TEXTURE_3D, GL_TEXTURE_BINDING_3D},
+    {"kTextureBufferEXT", GL_TEXTURE_BUFFER, GL_TEXTURE_BINDING_BUFFER},
+    {"kTexture2DArrayEXT", GL_TEXTURE_2D_ARRAY, GL_TEXTURE_BINDING_2D_ARRAY},
+    {"kTexture2DMultisample", GL_TEXTURE_2D_MULTISAMPLE, GL_TEXTURE_BINDING_2D_MULTISAMPLE},
+    {"kTextureCubemap", GL_TEXTURE_CUBE_MAP, GL_TEXTURE_BINDING_CUBE_MAP},
 };
+using TextureTarget = GfxNumber<kTextureTarget>;

@@ -20,10 +20,18 @@ gfx_row(ProfilerZoneName name, Send send, ProfilerCounter counter = kCountState)
     return {name, send, counter};
 }
 
+// Whether GL takes a value. Factors and stencil operations that are no member mean GL_ZERO.
+static bool gfx_takes(const auto &) { return true; }
+template <const auto &Members> static bool gfx_takes(const GfxNumber<Members> &number) { return number.gl(); }
+static bool gfx_takes(const GfxStencilTest &test) { return gfx_takes(test.function); }
+template <class T> static bool gfx_takes(const GfxPair<T> &pair) {
+    return gfx_takes(pair.first.value) && gfx_takes(pair.second.value);
+}
+
 template <class Value, class Send> static bool gfx_request(ProfilerZoneName name, ProfilerCounter counter,
                                                            Value &held, const Value &wanted, Send send) {
     ProfilerZone zone(name);
-    bool changes = !(held == wanted);
+    bool changes = !(held == wanted) && gfx_takes(wanted);
     if (changes) {
         send(wanted);
         held = wanted;
@@ -184,10 +192,26 @@ static bool is_remembered(GLenum target) {
            target == GL_TEXTURE_BUFFER || target == GL_TEXTURE_2D_ARRAY;
 }
 
+// GL takes only names that it has given out, and a texture only as what it was when it was first bound. So
+// that is when it is asked.
+static bool gfx_takes_texture(GLenum target, uint32_t texture) {
+    auto [known, is_new] = gfx->state.textures.try_emplace(texture, target);
+    if (!is_new) return known->second == target;
+    glBindTexture(target, texture);
+    if (uint32_t(gfx_read(TextureTarget(int32_t(target)).gl())) == texture) return true;
+    gfx->state.textures.erase(known);
+    return false;
+}
+
 bool GfxBindTexture(uint8_t unit, GLenum target, uint32_t texture) {
     if (unit >= gfx->state.units.size()) return false;
     GfxActiveTexture(unit);
     GfxTextureUnit &held = gfx->state.units[unit];
+    if (!texture) {
+        target = held.target;
+    } else if (texture != held.texture && !gfx_takes_texture(target, texture)) {
+        return false;
+    }
     bool changes = gfx_change("GfxBindTexture", kCountTextureBind, held.texture, texture, [&](uint32_t) {
         glBindTexture(target, texture);
         held.target = target;
@@ -210,8 +234,7 @@ bool GfxIsActiveTexture(uint8_t unit) {
 
 static void gfx_send_line_width(float width) {
     float limit = gfx->core ? 1 : 1e9f;
-    // 0 stands for the width that GL begins with: nobody has asked for one yet.
-    glLineWidth(width < 0 ? 0 : width == 0 ? 1 : std::min(width, limit));
+    glLineWidth(width > 0 ? std::min(width, limit) : 1); // 0 until somebody asks for a width
 }
 
 static constexpr auto kClearColor = gfx_row<&GfxState::current, &GfxCurrent::clear_color>(
@@ -219,7 +242,7 @@ static constexpr auto kClearColor = gfx_row<&GfxState::current, &GfxCurrent::cle
 static constexpr auto kLineWidth =
     gfx_row<&GfxState::current, &GfxCurrent::line_width>("GfxLineWidth", gfx_send_line_width);
 static constexpr auto kViewport = gfx_row<&GfxState::current, &GfxCurrent::viewport>(
-    "GfxViewport", [](quad q) { glViewport(q.x, q.y, q.width, q.height); });
+    "GfxViewport", [](quad q) { glViewport(q.x, q.y, std::max(q.width, 0), std::max(q.height, 0)); });
 static constexpr auto kScissor = gfx_row<&GfxState::current, &GfxCurrent::scissor>(
     "GfxScissor", [](quad q) { glScissor(q.x, q.y, std::max(q.width, 0), std::max(q.height, 0)); });
 static constexpr auto kColorMask = gfx_row<&GfxState::current, &GfxCurrent::color_mask>(
@@ -505,5 +528,6 @@ void GfxDeleteTexture(uint32_t texture) {
     for (GfxTextureUnit &unit : gfx->state.units) {
         if (unit.texture == texture) unit = {};
     }
+    gfx->state.textures.erase(texture);
     glDeleteTextures(1, &texture);
 }

@@ -1,14 +1,15 @@
 // OpenGL's state as the engine knows it. A setter calls GL only when that changes something, and answers
 // whether it did. The state lies in six groups, which are saved and restored as wholes.
 //
-// What is stored is what GL holds: the initial values are GL's own, and whatever else a call overwrites is
-// stored with it. Only a number that GL refuses stands here alone.
+// What is stored is what GL holds: the initial values are GL's own, whatever else a call overwrites is stored
+// with it, and what GL refuses isn't.
 #pragma once
 
 #include "objs/gfx/tuvo_gfxenum.h"
 #include "objs/math/tuvo_types.h"
 
 #include <bit>
+#include <unordered_map>
 #include <vector>
 
 // Two values that are set as one or apart: for colours and for alpha, or for front and back faces. Each knows
@@ -143,6 +144,7 @@ struct GfxState {
     GfxLevels<GfxPolygon> polygon;
     GfxVertexInput input; // of the bound vertex array when it isn't the default one
     std::vector<GfxTextureUnit> units;
+    std::unordered_map<uint32_t, GLenum> textures; // the target of each that was ever bound
 };
 
 bool GfxEnable(EnableCap capability);

@@ -54,7 +54,8 @@ const char *KtxRead(std::span<const uint8_t> file, KtxFile *ktx) {
 
     bool is_compressed = UtilsIsCompressed(header.internal_format);
     *ktx = {is_compressed ? 0 : header.type, header.format, header.internal_format, {}};
-    for (uint32_t i = 0; i < header.levels; ++i) {
+    // A file that asks for its mipmaps to be made states no levels, and holds one.
+    for (uint32_t i = 0; i < std::max(header.levels, 1u); ++i) {
         ImageLevel level = {width, height, depth, 1, {}};
         uint32_t size;
         if (!read(&file, &size) || !take(&file, size, &level.texels) || !find_alignment(*ktx, &level)) {

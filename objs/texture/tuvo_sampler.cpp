@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <utility>
 
 Texture *SamplerGetTexture(const Sampler &sampler) { return AssetGetRecord<Texture>(sampler.asset); }
 
@@ -44,52 +45,45 @@ static void upload_compressed_level(const Sampler &sampler, GLenum target, int l
     ProfilerCount(kCountTextureData, uint32_t(size));
 }
 
-static void report_fault(const Texture &texture, const char *fault) {
-    LogPrint("The image of \"%s\" can't be drawn: %s. Make it anew.\n",
-             texture.asset ? texture.asset->name : "a texture", fault);
-}
-
-static void sampler_upload_ktx(Sampler *sampler, Texture *texture, GLenum target, int first_level) {
-    Texmap &texmap = texture->texmap;
+// Uploads give what is wrong with the image, or null.
+static const char *upload_ktx(Sampler *sampler, Texmap *texmap, GLenum target, int first_level) {
     KtxFile ktx;
-    if (const char *fault = KtxRead({texmap.pixels.data, texmap.pixels.size}, &ktx)) {
-        return report_fault(*texture, fault);
-    }
-    if (ktx.levels.empty()) return;
-    texmap.width = uint16_t(ktx.levels[0].width);
-    texmap.height = uint16_t(ktx.levels[0].height);
-    texmap.depth = uint16_t(has_layers(target) ? ktx.levels[0].depth : 1);
+    const char *fault = KtxRead({texmap->pixels.data, texmap->pixels.size}, &ktx);
+    if (fault) return fault;
+    texmap->width = uint16_t(ktx.levels[0].width);
+    texmap->height = uint16_t(ktx.levels[0].height);
+    texmap->depth = uint16_t(has_layers(target) ? ktx.levels[0].depth : 1);
     sampler->internal_format = ktx.internal_format;
     sampler->format = ktx.format;
     sampler->type = ktx.type;
-    sampler_select_format(sampler, texmap, target);
+    sampler_select_format(sampler, *texmap, target);
     // Of compressed images OpenGL makes mipmaps for the S3TC formats at most.
     bool is_s3tc = ktx.internal_format >= GL_COMPRESSED_RGB_S3TC_DXT1_EXT &&
                    ktx.internal_format <= GL_COMPRESSED_RGBA_S3TC_DXT5_EXT;
     bool has_all_levels = ktx.levels.size() > 1 || (!ktx.type && !is_s3tc);
     sampler->mip_level = has_all_levels ? int32_t(ktx.levels.size()) : 0;
     if (has_all_levels) sampler->max_level = sampler->mip_level - 1;
+    sampler->has_stored_levels = has_all_levels;
     for (const ImageLevel &level : ktx.levels) {
         (ktx.type ? upload_level : upload_compressed_level)(*sampler, target, first_level++, level);
     }
+    return nullptr;
 }
 
-static void upload(Sampler *sampler, Texture *texture, GLenum target, int level) {
-    const Texmap &texmap = texture->texmap;
-    if (texmap.byte == kTexmapStored) {
-        if (texmap.pixels.data) sampler_upload_ktx(sampler, texture, target, level);
-        return;
-    }
+static const char *upload_pixels(Sampler *sampler, const Texmap &texmap, GLenum target, int level) {
     sampler_select_format(sampler, texmap, target);
     ImageLevel image = {texmap.width, texmap.height, texmap.depth, 1, {}};
     uint64_t size = GfxGetTexImageSize(sampler->format, image.width, image.height,
                                        has_layers(target) ? image.depth : 1, sampler->type);
-    if (texmap.pixels.data && size <= texmap.pixels.size) {
-        image.texels = {texmap.pixels.data, size};
-    } else if (texmap.pixels.data) {
-        report_fault(*texture, "it has fewer pixels than its layout states");
-    }
+    bool is_whole = size <= texmap.pixels.size;
+    if (texmap.pixels.data && is_whole) image.texels = {texmap.pixels.data, size};
     upload_level(*sampler, target, level, image);
+    return !texmap.pixels.data || is_whole ? nullptr : "it has fewer pixels than its layout states";
+}
+
+static const char *upload(Sampler *sampler, Texmap *texmap, GLenum target, int level) {
+    if (texmap->byte != kTexmapStored) return upload_pixels(sampler, *texmap, target, level);
+    return texmap->pixels.data ? upload_ktx(sampler, texmap, target, level) : "it has no pixels";
 }
 
 static void gen_storage(Sampler *sampler, const Texmap &texmap) {
@@ -113,31 +107,60 @@ static void gen_buffer(Sampler *sampler, const Texture &texture) {
             texture.buffer_id);
 }
 
-static void gen_image(Sampler *sampler, Texture *texture) {
+static const char *gen_image(Sampler *sampler, Texture *texture) {
+    // Another image may have taken the file's place.
+    if (std::exchange(sampler->has_stored_levels, false)) sampler->max_level = sampler->mip_level = 0;
     int mipmap_count = int(texture->mipmaps.size());
     if (texture->asset && mipmap_count) {
         sampler->base_level = std::clamp(sampler->base_level, 0, mipmap_count);
         sampler->max_level = mipmap_count;
     }
-    upload(sampler, texture, sampler->target, 0);
+    return upload(sampler, &texture->texmap, sampler->target, 0);
+}
+
+static const char *gen_pixels(Sampler *sampler, Texture *texture) {
+    if (sampler->target == GL_TEXTURE_BUFFER) {
+        gen_buffer(sampler, *texture);
+    } else if (texture->type == TextureType::kStorage && sampler->target == GL_TEXTURE_2D) {
+        gen_storage(sampler, texture->texmap);
+    } else if (sampler->target == GL_TEXTURE_2D_MULTISAMPLE) {
+        gen_multisample(sampler, &texture->texmap);
+    } else {
+        return gen_image(sampler, texture);
+    }
+    return nullptr;
+}
+
+static bool has_level(GLenum target, int level) {
+    GLint width = 0;
+    glGetTexLevelParameteriv(target, level, GL_TEXTURE_WIDTH, &width);
+    return width;
+}
+
+static void report_fault(const Texture &texture, const char *fault) {
+    LogPrint("The image of \"%s\" can't be drawn: %s. Make it anew.\n",
+             texture.asset ? texture.asset->name : "a texture", fault);
 }
 
 static void gen_texture(Sampler *sampler, Texture *texture, GLenum target) {
-    Texmap &texmap = texture->texmap;
-    if (texture_need_pixels(texture) && texmap.options & kTexmapLayoutChanged) return;
-    bool is_buffer = TextureIsBuffer(*texture);
-    sampler->target = is_buffer ? GL_TEXTURE_BUFFER : target;
+    const Texmap &texmap = texture->texmap;
+    bool has_pixels = texture_need_pixels(texture);
+    if (has_pixels && texmap.options & kTexmapLayoutChanged) {
+        return report_fault(*texture, "its layout was changed after its pixels were set");
+    }
+    sampler->target = TextureIsBuffer(*texture) ? GL_TEXTURE_BUFFER : target;
     GfxCall("GfxGenTexture", glGenTextures, 1, &sampler->texture_id);
     bind(*sampler);
-    if (is_buffer) return gen_buffer(sampler, *texture);
-
-    if (texture->type == TextureType::kStorage && target == GL_TEXTURE_2D) {
-        gen_storage(sampler, texmap);
-    } else if (target == GL_TEXTURE_2D_MULTISAMPLE) {
-        gen_multisample(sampler, &texmap);
-    } else {
-        gen_image(sampler, texture);
+    const char *fault = gen_pixels(sampler, texture);
+    if (texmap.width && texmap.height && texmap.depth) {
+        if (!has_pixels && texture->asset && texture->type == TextureType::kImage) {
+            fault = "its \".texmap\" file is missing";
+        } else if (!fault && !has_level(sampler->target, 0)) {
+            fault = "OpenGL doesn't take its size or its format";
+        }
     }
+    if (fault) report_fault(*texture, fault);
+    if (sampler->target == GL_TEXTURE_BUFFER) return;
     texture_release_pixels(texture);
     SamplerUpdate(sampler);
 }
@@ -175,12 +198,6 @@ static void set_anisotropy(const Sampler &sampler, int32_t anisotropy) {
             float(std::clamp(anisotropy, 1, gfx->max_anisotropy)));
 }
 
-static bool has_level(GLenum target, int level) {
-    GLint width = 0;
-    glGetTexLevelParameteriv(target, level, GL_TEXTURE_WIDTH, &width);
-    return width;
-}
-
 // Uploads the levels that are textures of their own, and gives how many levels there are below the first.
 static int32_t supply_mipmaps(const Sampler &sampler) {
     int32_t supplied = sampler.mip_level;
@@ -193,7 +210,8 @@ static int32_t supply_mipmaps(const Sampler &sampler) {
         bool is_there = texture_need_pixels(mipmap);
         bind(sampler);
         if (is_there || !has_level(sampler.target, level)) {
-            upload(&mipmap->sampler, mipmap, sampler.target, level);
+            const char *fault = upload(&mipmap->sampler, &mipmap->texmap, sampler.target, level);
+            if (fault) report_fault(*mipmap, fault);
             texture_release_pixels(mipmap);
         }
         ++supplied;

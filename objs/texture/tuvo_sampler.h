@@ -35,6 +35,7 @@ struct Sampler {
     int32_t max_level = 0; // 0 for all there are
     int32_t mip_level = 0; // how many levels came with the pixels; 0 when they are to be made
     int32_t anisotropy = 0;
+    bool has_stored_levels = false; // max_level and mip_level are those of a stored file
 };
 
 // The texture whose sampler it is; null for a cubemap's, and for that of a texture without an asset.
