@@ -16,6 +16,7 @@ TEST(StreamScript, FillsSearchesAndRefuses) {
         {"s:Insert('xy', 0, 1)", "true"},
         {"s:Append('q', 0) return s.size", "6"},
         {"select('#', s:Alloc(2.9)) .. s.size", "02"},
+        {"s:Alloc(3) return s.data[1] .. s.data[3]", "00"},
         {"s:Alloc(-1) return", "[string \"test\"]:1: number must not be negative"},
         {"s.size = 3 return", "1: This variable is immutable"},
         {"Stream.SetData(nil, 'x', 0)", "nil"},

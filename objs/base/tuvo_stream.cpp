@@ -54,6 +54,7 @@ bool StreamSetData(Stream *stream, std::string_view data) {
 
 bool StreamAlloc(Stream *stream, uint32_t size) {
     if (!stream_reserve(stream, uint64_t(size) + 1)) return false;
+    memset(stream->data, 0, size);
     set_length(stream, size, 0);
     return true;
 }

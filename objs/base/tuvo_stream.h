@@ -26,7 +26,7 @@ inline std::string_view StreamView(const Stream &stream) {
 
 // What would need more than 32 bits of length or finds no memory is refused, and the Stream stays as it was.
 bool StreamSetData(Stream *stream, std::string_view data); // the cursor goes to the start
-bool StreamAlloc(Stream *stream, uint32_t size);           // the bytes are whatever the buffer held
+bool StreamAlloc(Stream *stream, uint32_t size);           // so many zero bytes
 bool StreamAppend(Stream *stream, std::string_view data);  // the cursor goes to the end
 bool StreamInsert(Stream *stream, std::string_view data, uint32_t offset);
 
