@@ -1,5 +1,6 @@
 #include "objs/app/tuvo_queue.h"
 #include "objs/app/tuvo_scenelist.h"
+#include "objs/base/tuvo_log.h"
 #include "objs/lib/tuvo_lib.h"
 #include "tests/app_fixture.h"
 #include "tests/folder.h"
@@ -302,4 +303,27 @@ TEST_F(AppSceneTest, AScenesTextHoldsWhatItBringsToTheApp) {
     run("App.listener.object=nil Sfx:SetAudioEffectGain(2,1) App:UnloadScene('a') return 0");
     EXPECT_EQ(LvmRun(nullptr, text, "a"), kLvmCompleted);
     EXPECT_EQ(run("App.listener.object.name..Sfx:GetEffectSlotGain(2)"), "ears0.25");
+}
+
+TEST_F(AppSceneTest, AProjectStartsOrSaysWhatIsMissing) {
+    write("moved/level@20.scn", "Scene.New('level')");
+    write("nothing@21.scn", "x=1");
+    const struct {
+        const char *settings, *shown, *said;
+    } cases[] = {
+        {"x=1", "", "\".\" doesn't play without a startup scene. Set App.startup_scene"},
+        {"App.startup_scene=99", "", "The startup scene 99 isn't there. Set App.startup_scene"},
+        {"App.startup_scene=21", "", "Mend its file \"nothing@21.scn\"."},
+        {"App.startup_scene=20", "moved/level", ""},
+    };
+    for (auto [settings, shown, said] : cases) {
+        AppReset(false);
+        LibClose();
+        write(".conf", settings);
+        StreamClear(&log_stream);
+        AppStart(".", nullptr);
+        EXPECT_EQ(list(), shown) << settings;
+        EXPECT_THAT(std::string(StreamView(log_stream)), testing::HasSubstr(said));
+        EXPECT_EQ(log_stream.size == 0, !*said);
+    }
 }

@@ -95,13 +95,31 @@ static bool app_open(const char *package_path, const char *password, int32_t key
     return false;
 }
 
+static constexpr char kSetStartupScene[] =
+    "Set App.startup_scene in the project's \".conf\" to the uid of a scene.";
+
+static void app_load_startup_scene() {
+    std::string uid = std::to_string(app->startup_scene);
+    if (AppLoadScene(uid.c_str(), false) || !app->startup_scene) return;
+    const Asset *asset = LibFindAsset(uid.c_str(), AssetType::kScene);
+    if (!asset) {
+        LogPrint("The startup scene %s isn't there. %s\n", uid.c_str(), kSetStartupScene);
+    } else if (!asset->object) {
+        LogPrint("The startup scene doesn't load. Mend its file \"%s\".\n", AssetFileName(*asset).c_str());
+    }
+}
+
 int32_t AppStart(const char *package_path, const char *password, int32_t key_size) {
     ProfilerZone zone("AppStart");
-    if (package_path && (!app_open(package_path, password, key_size) || !app->startup_scene)) {
-        return app->orientation;
+    if (package_path) {
+        if (!app_open(package_path, password, key_size)) return app->orientation;
+        if (!app->startup_scene) {
+            LogPrint("\"%s\" doesn't play without a startup scene. %s\n", package_path, kSetStartupScene);
+            return app->orientation;
+        }
     }
     lib->flags |= kLibReadOnly;
-    AppLoadScene(std::to_string(app->startup_scene).c_str(), false);
+    app_load_startup_scene();
     app_raise(kOnStart);
     AppPlay();
     app_run.stats = {};
