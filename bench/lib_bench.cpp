@@ -105,3 +105,36 @@ static void look_up(benchmark::State &state, bool by_name) {
 }
 BENCHMARK_CAPTURE(look_up, by_uid, false)->UseManualTime()->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(look_up, by_name, true)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+// A thousand small assets that have all changed, beside the bare writing of as many files.
+static void save_all(benchmark::State &state) {
+    namespace fs = std::filesystem;
+    fs::path outside = fs::current_path(), folder = fs::temp_directory_path() / ("bench" + UtilsGetUID());
+    fs::create_directories(folder / "bare");
+    fs::current_path(folder);
+    UtilsWriteFile(".conf", "x=1", 3);
+    Library library;
+    LibOpen(".", 0);
+    LvmRun(
+        nullptr,
+        "for i=1,1000 do Lib:AddAsset('tools/tool'..i,Asset.AssetType.kUtility) Utility.New('tools/tool'..i) end",
+        "bench");
+    std::string text = asset_text(1, 1000);
+    Turns(
+        state,
+        [&] {
+            LvmRun(
+                nullptr,
+                "for i=1,1000 do Lib:GetUtility('tools/tool'..i).source:SetData('-- '..math.random()..('x'):rep(900),0) end "
+                "saved=Lib:Save()",
+                "bench");
+        },
+        [&] {
+            for (int i = 0; i < 1000; ++i)
+                UtilsWriteFile(("bare/" + std::to_string(i)).c_str(), text.data(), text.size());
+        });
+    LibClose();
+    fs::current_path(outside);
+    fs::remove_all(folder);
+}
+BENCHMARK(save_all)->UseManualTime()->Unit(benchmark::kMillisecond);
