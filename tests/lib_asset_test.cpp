@@ -1,3 +1,4 @@
+#include "objs/lib/tuvo_sidedata.h"
 #include "tests/lib_fixture.h"
 
 using testing::HasSubstr;
@@ -62,14 +63,80 @@ TEST_F(AssetTest, LoadsOnTheFirstRequest) {
     EXPECT_EQ(CrateGet("none"), nullptr);
 }
 
-// Names like "3d/rock" read as uids, yet the file that holds one builds that asset.
-TEST_F(AssetTest, AFileBuildsItsOwnAsset) {
+// Whatever name stands in it: files are moved and copied by hand. Names like "3d/rock" read as uids.
+TEST_F(AssetTest, AFileBuildsItsOwnAssetAndNoOther) {
     open({{"3d/rock@9.tex", "Crate.New('3d/rock')"},
           {"other@3.tex", "inner=Crate.Get(9) Crate.New('other')"},
-          {"borrower@4.tex", "Crate.New('other')"}});
+          {"moved@4.tex", "Crate.New('other') second=Crate.New('other')"},
+          {"mesh@5.msh", "stolen=Crate.New('other')"}});
+    LibGetMesh("5");
+    EXPECT_EQ(find("3")->object, nullptr);
     EXPECT_NE(CrateGet("3"), nullptr);
-    EXPECT_STREQ(CrateGet("9")->asset->name, "3d/rock");
-    EXPECT_EQ(CrateGet("4"), nullptr);
+    for (const char *name : {"3d/rock", "other", "moved"}) {
+        Asset *asset = IndexFind(lib->kinds[AssetKindIndex(kCrate)].by_name, UtilsHash(name));
+        EXPECT_EQ(CrateGet(std::to_string(asset->uid).c_str())->asset, asset) << name;
+    }
+}
+
+TEST_F(AssetTest, AScriptNamesWhatItMakes) {
+    open({{"a@2.tex", "Crate.New('a')"}});
+    Crate *second = CrateGet("2");
+    run("Lib:AddAsset('2nd floor',Asset.AssetType.kTexture) made=Crate.New('2nd floor') Lib:Save()");
+    EXPECT_EQ(CrateGet("2"), second);
+    EXPECT_THAT(read("a@2.tex"), HasSubstr("Crate.New(\"a\")"));
+    EXPECT_EQ(run("result=Crate.New('2')~=nil"), "true"); // of no asset
+    EXPECT_EQ(CrateGet("2"), second);
+}
+
+static std::string content_of(const char *name) {
+    Crate *crate = CrateGet(name);
+    if (!crate || crate->asset->name != std::string_view(name)) return "another crate";
+    crate->content.clear();
+    SideDataLoad(crate->asset, "texmap");
+    return crate->label + ' ' + crate->content;
+}
+
+TEST_F(AssetTest, CopiesMadeByHandLeaveTheOriginalAlone) {
+    const char *text = "Crate.SetLabel(Crate.New('in/crate'),'oak')";
+    open({{"in/a copy@7.tex", text},
+          {"in/crate@7.tex", text},
+          {"in/z copy@7.tex", text},
+          {"in/7.texmap", "Crate.Fill(Crate.Get(7),'planks')"},
+          {"other/crate@7.tex", text},
+          {"other/7.texmap", "Crate.Fill(Crate.Get(7),'boards')"}});
+    EXPECT_THAT(log(), HasSubstr("\"in/a copy@7.tex\" is a copy with the uid of \"in/crate@7.tex\""));
+    EXPECT_THAT(log(), HasSubstr("\"in/z copy@7.tex\" is a copy with the uid of \"in/crate@7.tex\""));
+    EXPECT_STREQ(find("7")->name, "in/crate");
+    for (const char *name : {"in/a copy", "in/crate", "in/z copy"}) EXPECT_EQ(content_of(name), "oak planks");
+    EXPECT_EQ(content_of("other/crate"), "oak boards");
+
+    LibClean();
+    EXPECT_TRUE(LibRemoveAsset("in/z copy", kCrate));
+    AssetRename(find("in/a copy"), "away/copy");
+    EXPECT_EQ(content_of("away/copy"), "oak planks");
+    AssetRename(find("away/copy"), "in/b");
+    EXPECT_EQ(content_of("in/crate"), "oak planks");
+
+    // The original's new side file is no longer the copy's, which wasn't loaded.
+    LibClean();
+    EXPECT_EQ(run("Crate.Fill(Crate.Get(7),'steel') result=Lib:Save()"), "true");
+    StreamClear(&log_stream);
+    LibClose();
+    ASSERT_EQ(LibOpen(".", 0), kLibOpened) << lib->fault;
+    EXPECT_EQ(log(), "");
+    EXPECT_EQ(content_of("in/crate"), "oak steel");
+    EXPECT_EQ(content_of("in/b"), "oak planks");
+    EXPECT_EQ(content_of("other/crate"), "oak boards");
+    EXPECT_STREQ(find("7")->name, "in/crate");
+    EXPECT_FALSE(UtilsIsFile("other/7.texmap"));
+}
+
+TEST_F(AssetTest, FixingNamesKeepsTheOriginalApart) {
+    open({{"crate@7.tex", "Crate.New('crate')"}, {"z copy@7.tex", "Crate.New('crate')"}});
+    EXPECT_EQ(run("result=Lib:Fix()"), "true");
+    LibClose();
+    open({});
+    EXPECT_STREQ(find("7")->name, "crate");
 }
 
 TEST_F(AssetTest, AFileMayAskForItself) {
@@ -153,6 +220,20 @@ TEST_F(AssetTest, SavesEverythingAndLoadsItAgain) {
     }
 }
 
+TEST_F(AssetTest, SavesWhatHasNoFileYet) {
+    write("wood.tex", "Crate.New('wood')");
+    write(".conf", "kind=Asset.AssetType.kTexture Lib:AddAsset('made',kind) Crate.New('made')");
+    ASSERT_EQ(LibOpen(".", 0), kLibOpened) << lib->fault;
+    run("Lib:AddAsset('box',kind) local crt=Crate.New('box') Crate.Hold(crt,Crate.Get('wood'))");
+    find("wood")->flags = find("box")->flags = 0;
+    EXPECT_EQ(run("result=Lib:Save()"), "true");
+    EXPECT_TRUE(UtilsIsFile(AssetFileName(*find("made")).c_str()));
+    LibClose();
+    open({});
+    ASSERT_NE(CrateGet("box"), nullptr);
+    EXPECT_EQ(CrateGet("box")->held, CrateGet("wood"));
+}
+
 // Writing may run side files and what scripts leave to the collector.
 TEST_F(AssetTest, ScriptsMayChangeTheLibraryWhileItIsSaved) {
     open({{"a@1.tex", "Crate.New('a')"}, {"b@2.tex", "Crate.New('b')"}, {"c@3.tex", "Crate.New('c')"}});
@@ -229,6 +310,8 @@ TEST_F(AssetTest, RenamesTheAssetAndNothingElse) {
         {"/away", "x"},
         {"a/./b", "x"},
         {"8", "80"},
+        {"m\u00fcller.png", "m\u00fcller"},
+        {"n\u00fcller", "n"},
         {"crate", "crate"},
     };
     for (auto [wanted, name] : cases) {
@@ -273,6 +356,21 @@ TEST_F(AssetTest, RenamesPrecompiledAssets) {
         EXPECT_EQ(CrateGet(name)->label, "Crate");
         LibClean();
     }
+}
+
+TEST_F(AssetTest, RefusesNamesThatNoFileCanHave) {
+    write("outside/x", "");
+    write("game/.conf", "x=1");
+    ASSERT_EQ(LibOpen("game", 0), kLibOpened);
+    std::filesystem::create_directory_symlink("../outside", "link");
+    for (std::string name : {"a//b", "./x", ".x/y", "a/.x/y", "../x", "a/../../x", "/x", "a/", "link/x"}) {
+        EXPECT_EQ(LibAddAsset((name + "@5").c_str(), kCrate), nullptr) << name;
+        EXPECT_THAT(log(), HasSubstr('"' + name + "\" can't be an asset's name: "));
+    }
+    run("Lib:AddAsset('in/x@5',Asset.AssetType.kTexture) Crate.Fill(Crate.New('in/x'),'planks')");
+    std::filesystem::create_directory_symlink("../outside", "in");
+    EXPECT_EQ(run("result=Lib:Save()"), "false");
+    EXPECT_TRUE(std::filesystem::is_empty("../outside/x") && !UtilsIsFile("../outside/x@5.tex"));
 }
 
 TEST_F(AssetTest, RemovesFilesAndEntry) {

@@ -9,17 +9,19 @@ struct SideDataTest : LibTest {
             SideDataSet(&block, lua_tostring(L, 1));
             return 0;
         });
+        asset_kinds[AssetKindIndex(kCrate)].write = [](void *record, LuaText *text) {
+            const Asset *owner = static_cast<Crate *>(record)->asset;
+            LuaTextPrint(text, "Crate.New(%q)\n", owner->name);
+            LuaText data = SideDataText();
+            LuaTextPrint(&data, "fill(%q)", content());
+            SideDataSave(data, owner, "texmap", [] { block.changed = false; });
+        };
         write("box@7.tex", "Crate.New('box')");
         open_project();
         asset = CrateGet("box")->asset;
     }
     ~SideDataTest() override { block = SideData(); }
 
-    bool save() {
-        LuaText text = SideDataText();
-        LuaTextPrint(&text, "fill(%q)", content());
-        return SideDataSave(text, asset, "texmap");
-    }
     static std::string_view content() {
         return block.data ? std::string_view(reinterpret_cast<char *>(block.data), block.size) : "absent";
     }
@@ -50,18 +52,20 @@ TEST_F(SideDataTest, LeavesMemoryOnlyWhenItCanComeBack) {
 TEST_F(SideDataTest, OnlyTheRecordsOwnFileEndsAChange) {
     SideDataSet(&block, "edited");
     std::filesystem::create_directory("7.texmap");
-    EXPECT_FALSE(save());
+    EXPECT_FALSE(AssetSave(asset));
+    EXPECT_TRUE(block.changed);
     std::filesystem::remove("7.texmap");
-    EXPECT_TRUE(save());
+    EXPECT_TRUE(AssetSave(asset));
+    EXPECT_FALSE(block.changed);
 
-    Asset *source = asset;
-    asset = LibAddAsset("copy@8", kCrate);
-    EXPECT_FALSE(save());
-    block = SideData();
-    for (Asset *stored : {source, asset}) {
+    SideDataSet(&block, "again");
+    std::string copy = std::to_string(AssetDuplicate(asset));
+    EXPECT_TRUE(block.changed);
+    for (auto [stored, expected] :
+         {std::pair(asset, "edited"), std::pair(LibFindAsset(copy.c_str(), kCrate), "again")}) {
         SideDataFree(&block);
         EXPECT_TRUE(SideDataNeed(&block, stored, "texmap"));
-        EXPECT_EQ(content(), "edited");
+        EXPECT_EQ(content(), expected);
     }
 }
 

@@ -35,10 +35,12 @@ TEST_F(TextureAssetTest, ChangesOutliveEverythingButTheirOwnFile) {
     EXPECT_EQ(run("tex:Update(true) result=tex.sampler:Reload()"), "true");
     EXPECT_EQ(pixels("a"), "626262ff");
 
-    std::filesystem::create_directory(side_file("a"));
-    EXPECT_FALSE(save());
-    EXPECT_EQ(pixels("a"), "626262ff");
-    std::filesystem::remove(side_file("a"));
+    for (const std::string &file : {side_file("a"), AssetFileName(*LibFindAsset("a", AssetType::kTexture))}) {
+        std::filesystem::create_directory(file);
+        EXPECT_FALSE(save());
+        EXPECT_EQ(pixels("a"), "626262ff");
+        std::filesystem::remove(file);
+    }
     EXPECT_TRUE(save());
 
     run("tex.sampler:Reload() tex.texmap:SetByte(1,99)");

@@ -28,6 +28,7 @@ AssetType AssetFileType(std::string_view file) {
 Asset *AssetNew(const char *text, AssetType type) {
     Asset *asset = new Asset;
     std::string_view name = utils_split_name_uid(text, &asset->uid);
+    asset->file_uid = asset->uid;
     asset->name_hash = UtilsHash(name);
     asset->type = type;
     utils_copy_text(asset->name, name);
@@ -70,12 +71,13 @@ bool asset_release(Asset *asset, const void *record) {
 
 std::string AssetFileName(const Asset &asset) {
     std::string file = asset.name;
-    if (!asset.unnumbered) file += '@' + std::to_string(asset.uid);
+    if (asset.file_uid >= 0) file += '@' + std::to_string(asset.file_uid);
     uint32_t tag = uint32_t(asset.type);
     for (int i = 0; i < 4; ++i) file += char(tag >> i * 8);
     return file;
 }
 
 std::string AssetPartFileName(const Asset &asset, const char *part) {
-    return std::string(utils_get_directory(asset.name)) + std::to_string(asset.uid) + '.' + part;
+    int64_t uid = asset.file_uid >= 0 ? asset.file_uid : asset.uid;
+    return std::string(utils_get_directory(asset.name)) + std::to_string(uid) + '.' + part;
 }

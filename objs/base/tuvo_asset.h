@@ -88,10 +88,13 @@ struct Asset : AssetData {
     uint32_t links = 0; // records that hold this one's record
     int32_t flags = 0;
 
-    uint32_t records = 0;    // that point here: the loaded one, and those that it replaced
-    bool freed = false;      // and only waits for the last of them
-    bool partial = false;    // its file stopped with an error: saving would lose what it didn't reach
-    bool unnumbered = false; // its file's name holds no uid, which is a new one at every opening
+    uint32_t records = 0; // that point here: the loaded one, and those that it replaced
+    bool freed = false;   // and only waits for the last of them
+    bool partial = false; // its file stopped with an error: saving would lose what it didn't reach
+    bool saving = false;  // its new files wait for their place
+    // In the name of its file: none (-1), or another asset's when the file was copied by hand. Then the
+    // entry's own is a new one at every opening, until the asset is saved.
+    int64_t file_uid = -1;
     Asset *older_uid = nullptr, *older_name = nullptr; // registered before under the same uid or name
 };
 
@@ -135,8 +138,8 @@ template <class Record> bool AssetRelease(Record *record) {
     return true;
 }
 
-// Binds a new record to the entry that it is loaded for, or else to the one that its name finds. Every
-// constructor of an asset kind calls it: mesh->asset = LibBindAsset(name, mesh);
+// Binds a new record to the entry whose file runs, or else to the one of that name. Every constructor of an
+// asset kind calls it: mesh->asset = LibBindAsset(name, mesh);
 Asset *lib_bind_asset(const char *name, AssetType type, void *record);
 template <class Owner> constexpr bool asset_is_first(Asset *Owner::*) { return offsetof(Owner, asset) == 0; }
 template <class Record> Asset *LibBindAsset(const char *name, Record *record) {

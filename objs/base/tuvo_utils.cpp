@@ -218,31 +218,46 @@ static fs::path follow_links(fs::path path) {
     return path;
 }
 
-// The new content grows beside the old file and takes its place when it is complete.
-template <class Write> static bool replace_file(const char *path, Write write) {
+// Writes a new file that is to take the old one's place, with its permissions.
+template <class Write> static bool write_successor(const fs::path &path, const fs::path &old, Write write) {
     std::error_code error;
-    fs::path target = follow_links(path);
-    fs::file_status old = fs::status(target, error);
-    if (fs::exists(old)) {
-        FILE *writable = fs::is_regular_file(old) ? fopen(target.c_str(), "r+b") : nullptr;
+    fs::file_status status = fs::status(old, error);
+    if (fs::exists(status)) {
+        FILE *writable = fs::is_regular_file(status) ? fopen(old.c_str(), "r+b") : nullptr;
         if (!writable) return false;
         fclose(writable);
     }
-    fs::path temporary = target.parent_path() / (".~" + UtilsGetUID());
-    FILE *file = fopen(temporary.c_str(), "wbx");
+    FILE *file = fopen(path.c_str(), "wbx");
     if (!file) return false;
     error.clear();
-    if (fs::exists(old)) fs::permissions(temporary, old.permissions(), error);
+    if (fs::exists(status)) fs::permissions(path, status.permissions(), error);
     bool written = !error && write(file);
     written = fclose(file) == 0 && written;
-    if (written) fs::rename(temporary, target, error);
-    if (written && !error) return true;
+    if (!written) fs::remove(path, error);
+    return written;
+}
+
+// The new content grows beside the old file and takes its place when it is complete.
+template <class Write> static bool replace_file(const char *path, Write write) {
+    std::error_code error;
+    fs::path target = follow_links(path), temporary = target.parent_path() / (".~" + UtilsGetUID());
+    if (!write_successor(temporary, target, write)) return false;
+    fs::rename(temporary, target, error);
+    if (!error) return true;
     fs::remove(temporary, error);
     return false;
 }
 
+static auto writer(const void *data, size_t size) {
+    return [=](FILE *file) { return fwrite(data, 1, size, file) == size; };
+}
+
+bool UtilsWriteSuccessor(const char *path, const char *old, const void *data, size_t size) {
+    return write_successor(path, old, writer(data, size));
+}
+
 bool UtilsWriteFile(const char *path, const void *data, size_t size) {
-    return path && replace_file(path, [&](FILE *file) { return fwrite(data, 1, size, file) == size; });
+    return path && replace_file(path, writer(data, size));
 }
 
 static bool copy_content(FILE *from, FILE *to) {

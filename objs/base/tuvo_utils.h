@@ -71,6 +71,8 @@ int UtilsBinaryToHeader(const char *path);
 bool UtilsReadFile(const char *path, std::string *content);
 // Replaces a file only when all of it was written; the old one stays as it was otherwise.
 bool UtilsWriteFile(const char *path, const void *data, size_t size);
+// Writes only the new file that is to replace the old one. False, and nothing is left, when that can't be.
+bool UtilsWriteSuccessor(const char *path, const char *old, const void *data, size_t size);
 
 std::string UtilsGetUser();
 std::string UtilsGetHome(std::string_view program_path); // makes the folder

@@ -1,6 +1,7 @@
 #include "objs/lib/tuvo_assetfile.h"
 
 #include "objs/base/tuvo_log.h"
+#include "objs/base/tuvo_scope.h"
 #include "objs/lib/tuvo_sidedata.h"
 #include "objs/lvm/tuvo_chunk.h"
 #include "objs/lvm/tuvo_lvm.h"
@@ -21,30 +22,98 @@ bool lib_is_writable() {
     return !lib->root.empty() && !(lib->flags & kLibReadOnly) && !PackageIsOpen(lib->package);
 }
 
-bool lib_is_inside(const std::string &path) {
-    std::error_code error;
-    for (size_t start = 0, slash; start < path.size(); start = slash + 1) {
-        slash = std::min(path.find('/', start), path.size());
-        std::string part = path.substr(start, slash - start);
-        if (part.empty() || part == "." || part == "..") return false;
-        if (std::filesystem::is_symlink(path.substr(0, slash), error)) return false;
+bool assetfile_check_name(const std::string &name) {
+    std::string folder(utils_get_directory(name));
+    const char *fault = nullptr;
+    if (name.empty()) {
+        fault = "is empty";
+    } else if (name.back() == '/' || !lib_is_inside(name)) {
+        fault = "isn't a plain path inside the project";
+    } else if (folder[0] == '.' || folder.find("/.") != folder.npos || folder.find('@') != folder.npos) {
+        fault = "lies in a folder with '@' or a leading '.', where the library looks for none";
     }
-    return !path.empty();
+    if (fault) LogPrint("\"%s\" can't be an asset's name: it %s.\n", name.c_str(), fault);
+    return !fault;
 }
 
-static bool write_file(Asset *asset, void *record) {
-    AssetHold hold(asset);
+static void settle(AssetSaving *saving, size_t first, bool saved) {
+    for (size_t i = first; i < saving->ends.size(); ++i) saving->ends[i](saved);
+    saving->ends.resize(first);
+}
+
+AssetSaving::~AssetSaving() { settle(this, 0, false); }
+
+bool AssetSavingCommit(AssetSaving *saving) {
+    bool saved = FileChangeCommit(&saving->change);
+    settle(saving, 0, saved);
+    saving->assets.clear();
+    return saved;
+}
+
+// Adds all files of the asset, or none.
+static bool add_files(AssetSaving *saving, Asset *asset, void *record) {
+    size_t first_step = saving->change.steps.size();
     ScratchStream stream;
     stream.growth = kStreamLargeSteps; // a scene's text is written in millions of pieces
     LuaText text = {&stream, {}};
     std::string file = AssetFileName(*asset);
-    UtilsMakeDir(file, false);
-    lib->part_lost = false;
-    asset_kind(*asset).write(record, &text);
-    bool is_complete = stream.size && text.complete;
-    if (is_complete && lib->flags & kLibPrecompile) LvmCompile(stream.data, file.c_str(), true, &stream);
-    if (is_complete && !lib->part_lost && StreamStore(stream, file.c_str())) return true;
-    report(file, kNotWritten);
+    saving->complete = true;
+    {
+        Holding writing(&lib->saving, saving);
+        asset_kind(*asset).write(record, &text);
+    }
+    bool complete = saving->complete && stream.size && text.complete;
+    if (complete && lib->flags & kLibPrecompile) LvmCompile(stream.data, file.c_str(), true, &stream);
+    if (complete && FileChangeWrite(&saving->change, file, StreamView(stream))) return true;
+    FileChangeForget(&saving->change, first_step);
+    return false;
+}
+
+static void load_parts(Asset *asset) {
+    for (const char *const *part = asset_kind(*asset).parts; *part; ++part) SideDataLoad(asset, *part);
+}
+
+// Whether side files of that name belong to another asset, too.
+static bool shares_parts(const Asset &asset) {
+    auto shares = [name = AssetPartFileName(asset, ""), &asset](const Asset *other) {
+        return other && other != &asset && other->type == asset.type && AssetPartFileName(*other, "") == name;
+    };
+    const Index<Asset> &uids = lib->kinds[AssetKindIndex(asset.type)].by_uid;
+    return std::any_of(lib->new_uids.begin(), lib->new_uids.end(), shares) ||
+           shares(IndexFind(uids, uint32_t(asset.file_uid)));
+}
+
+// The uid is what side files and users of the asset know it by, so saving gives it to the asset's files.
+static bool add_with_new_uid(AssetSaving *saving, Asset *asset) {
+    Asset old = *asset;
+    load_parts(asset);
+    asset->file_uid = asset->uid;
+    saving->ends.push_back([asset, uid = old.file_uid](bool saved) {
+        if (saved)
+            ListRemove(&lib->new_uids, asset);
+        else
+            asset->file_uid = uid;
+    });
+    if (!add_files(saving, asset, asset->object)) return false;
+    FileChangeRemove(&saving->change, AssetFileName(old));
+    bool shared = shares_parts(old);
+    for (const char *const *part = asset_kind(old).parts; *part && !shared; ++part) {
+        FileChangeRemove(&saving->change, AssetPartFileName(old, *part));
+    }
+    return true;
+}
+
+static bool add(AssetSaving *saving, Asset *asset) {
+    size_t first_end = saving->ends.size();
+    asset->saving = true;
+    saving->assets.emplace_back(asset);
+    saving->ends.push_back([asset](bool saved) {
+        asset->saving = false;
+        if (!saved) asset->flags |= kAssetTouched;
+    });
+    bool has_uid = asset->file_uid == asset->uid;
+    if (has_uid ? add_files(saving, asset, asset->object) : add_with_new_uid(saving, asset)) return true;
+    settle(saving, first_end, false);
     return false;
 }
 
@@ -56,29 +125,49 @@ static bool is_whole(const Asset &asset) {
     return false;
 }
 
-// The uid is what side files and users of the asset know it by, so saving gives it to a file without one.
-static bool write_numbered_file(Asset *asset) {
-    std::string unnumbered_file = AssetFileName(*asset);
-    asset->unnumbered = false;
-    asset->unnumbered = !write_file(asset, asset->object);
-    if (!asset->unnumbered) remove(unnumbered_file.c_str());
-    return !asset->unnumbered;
+// Bytes that wait for their place at most: what is lost when the process ends while it saves.
+static constexpr uint64_t kMostAside = 64 << 20;
+
+bool AssetSavingAdd(AssetSaving *saving, Asset *asset) {
+    if (!asset || !asset->object || !asset_kind(*asset).write || asset->saving) return true;
+    bool is_ready = is_whole(*asset) && (!*asset->name || assetfile_check_name(asset->name)) &&
+                    (saving->change.size <= kMostAside || AssetSavingCommit(saving));
+    if (is_ready) {
+        if (add(saving, asset)) return true;
+        // Files that wait for their place take room on the disk.
+        if (!saving->change.steps.empty() && AssetSavingCommit(saving) && add(saving, asset)) return true;
+        report(AssetFileName(*asset), kNotWritten);
+    }
+    asset->flags |= kAssetTouched;
+    return false;
+}
+
+void AssetSavingAddNewUids(AssetSaving *saving) {
+    ListWalk walk(&lib->new_uids);
+    while (Asset *asset = walk.next()) {
+        const AssetList &list = lib->kinds[AssetKindIndex(asset->type)];
+        Asset *original = asset->file_uid >= 0 ? IndexFind(list.by_uid, uint32_t(asset->file_uid)) : nullptr;
+        if (!asset->object && !(original && original->object)) continue;
+        lib_load_asset(asset);
+        if (!asset->partial) AssetSavingAdd(saving, asset);
+    }
 }
 
 bool AssetSave(Asset *asset) {
-    if (!asset || !asset->object || !asset_kind(*asset).write || !lib_is_writable()) return true;
-    if (!is_whole(*asset)) return false;
-    return asset->unnumbered ? write_numbered_file(asset) : write_file(asset, asset->object);
+    if (!asset || !lib_is_writable()) return true;
+    AssetSaving saving;
+    AssetSavingAddNewUids(&saving);
+    bool added = AssetSavingAdd(&saving, asset);
+    return AssetSavingCommit(&saving) && added;
 }
 
 bool LibSaveAssetData(const Asset *asset, const char *part) {
-    if (!lib_is_writable()) return false;
     Stream *data = &lib->data_stream;
     std::string file = AssetPartFileName(*asset, part);
     if (data->data) LvmCompile(data->data, file.c_str(), true, data);
-    if (StreamStore(*data, file.c_str())) return true;
-    lib->part_lost = true;
-    return false;
+    bool written = FileChangeWrite(&lib->saving->change, file, StreamView(*data));
+    lib->saving->complete &= written;
+    return written;
 }
 
 // The wanted name is looked up as scripts would; the numbered ones are compared as they are.
@@ -98,18 +187,19 @@ uint32_t AssetDuplicate(Asset *asset) {
     AssetHold hold(asset);
     lib_load_asset(asset);
     if (!asset->object || !asset_kind(*asset).write || !is_whole(*asset)) return 0;
-    for (const char *const *part = asset_kind(*asset).parts; *part; ++part) {
-        SideDataLoad(asset, *part);
-    }
+    load_parts(asset);
 
     std::string text = free_name(asset->name, asset->type) + '@' + std::to_string(UtilsNewUid());
     Asset *copy = LibAddAsset(text.c_str(), asset->type);
+    if (!copy) return 0;
     ++lib->revision;
+    AssetSaving saving;
     Asset **owner = static_cast<Asset **>(asset->object);
     *owner = copy; // the record writes itself, and its side files, under the copy's name and uid
-    bool written = write_file(copy, asset->object);
+    bool written = add_files(&saving, copy, asset->object);
     *owner = asset;
-    if (written) return copy->uid;
+    if (written && AssetSavingCommit(&saving)) return copy->uid;
+    report(AssetFileName(*copy), kNotWritten);
     lib_remove_asset(copy);
     return 0;
 }
@@ -171,9 +261,10 @@ static void rename_in_text(std::string_view text, const std::string &old_name, c
         } else if (text[i] == '"' || text[i] == '\'') {
             i = string_end(text, i);
             if (renamed || !ends_with_constructor(text.substr(code, start - code))) continue;
+            renamed = true;
+            if (text.substr(start + 1, i - start - 2) == new_name) continue;
             replace(start, i);
             LuaTextPrint(&lua, "%q", new_name);
-            renamed = true;
         } else {
             size_t end = text[i] == '[' ? long_bracket_end(text, i) : text.npos;
             i = end != text.npos ? end : i + 1;
@@ -182,127 +273,93 @@ static void rename_in_text(std::string_view text, const std::string &old_name, c
     replace(text.size(), text.size());
 }
 
-static uint32_t read_u32(const std::string &chunk, size_t at) {
-    uint32_t number;
-    memcpy(&number, chunk.data() + at, sizeof number);
-    return number;
-}
+static bool is_chunk(const Stream &content) { return StreamView(content).starts_with(LUA_SIGNATURE); }
 
-static void write_u32(std::string *chunk, size_t at, uint32_t number) {
-    memcpy(chunk->data() + at, &number, sizeof number);
-}
-
-// In a binary chunk a text constant is its type, its length with the NUL, and the text.
-static std::string chunk_constant(const std::string &text) {
-    std::string constant(5, LUA_TSTRING);
-    write_u32(&constant, 1, uint32_t(text.size() + 1));
-    return constant + text + '\0';
-}
-
-static size_t constant_size(const std::string &chunk, size_t at) {
-    switch (chunk[at]) {
-    case LUA_TSTRING:
-        return 5 + read_u32(chunk, at + 1);
-    case LUA_TNUMBER:
-        return 1 + sizeof(lua_Number);
-    default:
-        return chunk[at] == LUA_TBOOLEAN ? 2 : 1;
-    }
-}
-
-// The constructor runs first, so that the first instruction to load the old name is the one that passes it.
-// Other instructions may use the same constant: the new name gets one of its own.
-static void rename_in_code(std::string *chunk, const std::string &old_name, const std::string &new_name) {
-    static constexpr uint32_t kOpcode = 0x3F, kLoadConstant = 1, kConstantShift = 14;
-    size_t code = 12 + 4 + read_u32(*chunk, 12) + 12; // after the header, the source's name and the like
-    size_t constants = code + 4 + 4 * read_u32(*chunk, code), end = constants + 4;
-    uint32_t count = read_u32(*chunk, constants), old_index = count;
-    for (uint32_t i = 0; i < count; ++i) {
-        size_t size = constant_size(*chunk, end);
-        if (chunk->compare(end, size, chunk_constant(old_name)) == 0) old_index = i;
-        end += size;
-    }
-    for (size_t at = code + 4; at < constants; at += 4) {
-        uint32_t instruction = read_u32(*chunk, at), rest = instruction % (1 << kConstantShift);
-        if ((instruction & kOpcode) != kLoadConstant || instruction >> kConstantShift != old_index) continue;
-        write_u32(chunk, at, rest | count << kConstantShift);
-        write_u32(chunk, constants, count + 1);
-        chunk->insert(end, chunk_constant(new_name));
-        return;
-    }
-}
-
-static void rename_in_chunk(std::string_view content, const std::string &old_name,
-                            const std::string &new_name, Stream *out) {
-    std::string chunk(content);
-    bool is_sound = ChunkLoad(lvm->state, content, "") == 0;
-    lua_pop(lvm->state, 1);
-    if (is_sound) rename_in_code(&chunk, old_name, new_name);
-    StreamSetData(out, chunk);
-}
-
-bool assetfile_rewrite(const std::string &from, const std::string &to, const std::string &old_name,
-                       const std::string &new_name) {
+bool assetfile_rewrite(FileChange *change, const std::string &from, const std::string &to,
+                       const std::string &old_name, const std::string &new_name) {
     ScratchStream content, renamed;
     if (!StreamLoad(&content, from.c_str())) return false;
-    bool is_chunk = StreamView(content).starts_with(LUA_SIGNATURE);
-    if (is_chunk && old_name.empty()) return true;
-    (is_chunk ? rename_in_chunk : rename_in_text)(StreamView(content), old_name, new_name, &renamed);
-    if (from == to && StreamView(renamed) == StreamView(content)) return true;
-    return StreamStore(renamed, to.c_str());
+    if (is_chunk(content)) { // what name it holds doesn't matter
+        if (from != to) FileChangeMove(change, from, to);
+        return true;
+    }
+    rename_in_text(StreamView(content), old_name, new_name, &renamed);
+    if (!FileChangeWrite(change, to, StreamView(renamed), from)) return false;
+    if (from != to) FileChangeRemove(change, from);
+    return true;
 }
 
-// Either all of the asset's files move or none does. An asset that was never saved has none.
+bool assetfile_gives_name(const Asset &asset) {
+    ScratchStream content, renamed;
+    if (!lib_read_file(AssetFileName(asset).c_str(), &content)) return false;
+    std::string_view text = StreamView(content);
+    if (is_chunk(content)) { // in which a text stands between its length, in four bytes, and a NUL
+        return text.find(std::string(3, '\0') + asset.name + '\0') != text.npos;
+    }
+    rename_in_text(text, "", asset.name, &renamed);
+    return StreamView(renamed) == text;
+}
+
+// An asset that was never saved has no files.
 static bool move_files(const Asset &from, const Asset &to) {
     std::string old_file = AssetFileName(from), new_file = AssetFileName(to);
     if (!UtilsIsFile(old_file.c_str())) return true;
     if (UtilsIsFile(new_file.c_str())) return false;
-    UtilsMakeDir(new_file, false);
-    bool complete = true;
-    std::vector<std::pair<std::string, std::string>> moved;
+    FileChange change;
+    bool complete = assetfile_rewrite(&change, old_file, new_file, from.name, to.name);
+    bool shared = shares_parts(from);
     for (const char *const *part = asset_kind(from).parts; *part; ++part) {
-        std::string old_part = AssetPartFileName(from, *part), new_part = AssetPartFileName(to, *part);
+        std::string old_part = AssetPartFileName(from, *part), new_part = AssetPartFileName(to, *part),
+                    content;
         if (old_part == new_part || !UtilsIsFile(old_part.c_str())) continue;
-        complete =
-            complete && !UtilsIsFile(new_part.c_str()) && rename(old_part.c_str(), new_part.c_str()) == 0;
-        if (complete) moved.emplace_back(old_part, new_part);
+        complete = complete && !UtilsIsFile(new_part.c_str());
+        if (!shared)
+            FileChangeMove(&change, old_part, new_part);
+        else
+            complete = complete && UtilsReadFile(old_part.c_str(), &content) &&
+                       FileChangeWrite(&change, new_part, content, old_part);
     }
-    if (complete && assetfile_rewrite(old_file, new_file, from.name, to.name)) {
-        remove(old_file.c_str());
-        return true;
-    }
-    for (const auto &[old_part, new_part] : moved) rename(new_part.c_str(), old_part.c_str());
-    return false;
+    return complete && FileChangeCommit(&change);
 }
 
 // A text like "crate.png" is cut before the last character that a name can't hold.
 static std::string name_from(std::string_view text) {
     text = text.substr(0, text.find('@'));
     auto last = std::find_if_not(text.rbegin(), text.rend(), is_plain);
-    return std::string(text.begin(), last == text.rend() ? text.end() : last.base() - 1);
+    if (last == text.rend()) return std::string(text);
+    while (last + 1 != text.rend() && (*last & 0xC0) == 0x80) ++last; // to the first byte of the character
+    return std::string(text.begin(), last.base() - 1);
 }
 
 void AssetRename(Asset *asset, const char *text) {
     if (!text || strcmp(text, asset->name) == 0 || PackageIsOpen(lib->package)) return;
     std::string name = name_from(text);
-    if (!lib_is_inside(name) || name.back() == '/' || name.size() >= sizeof asset->name) {
-        return report(text,
-                      "can't be an asset's name: that has 1 to 127 characters and stays in the project.");
+    if (!assetfile_check_name(name)) return;
+    if (name.size() >= sizeof asset->name) return report(text, "is too long for an asset's name.");
+    if (asset->flags & kAssetLoading || asset->saving) {
+        return report(asset->name, "can't be renamed while it is loading or being saved.");
     }
-    if (asset->flags & kAssetLoading) return report(asset->name, "can't be renamed while it is loading.");
     name = free_name(name, asset->type);
+    bool is_copy = asset->file_uid >= 0 && asset->file_uid != asset->uid;
+    if (is_copy) { // whose side files may be there already, as the original's
+        lib_load_asset(asset);
+        AssetSave(asset);
+    }
     Asset renamed = *asset;
     utils_copy_text(renamed.name, name);
-    renamed.unnumbered = false;
+    if (asset->file_uid < 0) renamed.file_uid = asset->uid;
     if (!move_files(*asset, renamed)) return report(AssetFileName(renamed), kNotWritten);
-    asset->unnumbered = false;
+    asset->file_uid = renamed.file_uid;
+    if (asset->file_uid == asset->uid) ListRemove(&lib->new_uids, asset);
     lib_rename_entry(asset, name);
 }
 
+// The text goes first: without it the side files are nothing, and none of them is missing to it.
 bool lib_remove_asset(Asset *asset) {
     if (asset->links || asset->flags & kAssetLoading || !lib_is_writable()) return false;
     remove(AssetFileName(*asset).c_str());
-    for (const char *const *part = asset_kind(*asset).parts; *part; ++part) {
+    bool shared = shares_parts(*asset);
+    for (const char *const *part = asset_kind(*asset).parts; *part && !shared; ++part) {
         remove(AssetPartFileName(*asset, *part).c_str());
     }
     lib_remove_entry(asset);

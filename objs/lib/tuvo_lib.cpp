@@ -1,7 +1,9 @@
 #include "objs/lib/tuvo_lib.h"
 
+#include "objs/base/tuvo_event.h"
 #include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_profiler.h"
+#include "objs/lib/tuvo_assetfile.h"
 #include "objs/lib/tuvo_loader.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/lvm/tuvo_thread.h"
@@ -69,6 +71,8 @@ static void register_asset(Asset *asset) {
 
 Asset *LibAddAsset(const char *text, AssetType type) {
     if (!text || AssetKindIndex(type) < 0 || lib->flags & kLibReadOnly) return nullptr;
+    std::string name(text, strcspn(text, "@"));
+    if (!name.empty() && !assetfile_check_name(name)) return nullptr;
     Asset *asset = AssetNew(text, type);
     register_asset(asset);
     return asset;
@@ -76,6 +80,7 @@ Asset *LibAddAsset(const char *text, AssetType type) {
 
 void lib_remove_entry(Asset *asset) {
     ListRemove(&list_of(asset)->entries, asset);
+    ListRemove(&lib->new_uids, asset);
     unindex_entry(asset);
     ++lib->revision;
 }
@@ -90,9 +95,15 @@ void lib_rename_entry(Asset *asset, const std::string &name) {
     ++lib->revision;
 }
 
+static Asset *running_asset() { return lib->running_events == event_dispatches ? lib->running : nullptr; }
+
+// The files of a copy made by hand ask for it by the original's uid.
 static Asset *find_asset(const AssetList &list, const char *text) {
     uint32_t uid = utils_asset_uid(text);
-    return uid ? IndexFind(list.by_uid, uid) : IndexFind(list.by_name, UtilsHash(text));
+    if (!uid) return IndexFind(list.by_name, UtilsHash(text));
+    Asset *running = running_asset();
+    bool is_own = running && running->file_uid == uid && list_of(running) == &list;
+    return is_own ? running : IndexFind(list.by_uid, uid);
 }
 
 Asset *LibFindAsset(const char *text, AssetType type) {
@@ -128,11 +139,21 @@ int64_t LibGetAssetIndexByType(const Asset *asset, AssetType type) {
     return kind < 0 ? -1 : ListIndex(lib->kinds[kind].entries, asset);
 }
 
+// A file makes its own asset's record, whatever name stands in it, and takes no other file's asset over.
+static Asset *asset_to_bind(const char *name, const AssetList &list) {
+    Asset *named = IndexFind(list.by_name, UtilsHash(name)), *running = running_asset();
+    if (!running) return named;
+    if (list_of(running) == &list) return running->object ? nullptr : running;
+    return named && !named->object && !lib_file_exists(AssetFileName(*named).c_str()) ? named : nullptr;
+}
+
 Asset *lib_bind_asset(const char *name, AssetType type, void *record) {
     if (!lib || !name) return nullptr;
-    Asset *asset = lib->running;
-    if (!asset || asset->type != type || strcmp(asset->name, name) != 0) asset = LibFindAsset(name, type);
+    Asset *asset = asset_to_bind(name, lib->kinds[AssetKindIndex(type)]);
     if (!asset) return nullptr;
+    auto rename = asset_kind(*asset).rename;
+    if (rename && strcmp(asset->name, name) != 0) rename(record, asset->name);
+    lib_touch(asset); // a script makes it anew
     asset->object = record;
     asset->partial = false;
     ++asset->records;
@@ -149,18 +170,20 @@ bool lib_read_file(const char *name, Stream *stream) {
 }
 
 LibFileScope::LibFileScope(Asset *asset)
-    : outer(std::exchange(lib->running, asset)), outer_flags(lib->flags & kLibBusy) {
+    : outer(std::exchange(lib->running, asset)),
+      outer_events(std::exchange(lib->running_events, event_dispatches)), outer_flags(lib->flags & kLibBusy) {
     lib->flags |= kLibBusy;
 }
 
 LibFileScope::~LibFileScope() {
     lib->running = outer;
+    lib->running_events = outer_events;
     lib->flags = (lib->flags & ~kLibBusy) | outer_flags;
 }
 
 bool lib_run_file(const char *name, LvmThread *thread) {
     ProfilerZone zone("LibLoad");
-    LibFileScope scope(lib->running);
+    LibFileScope scope(running_asset());
     return lib_read_file(name, &lib->text_stream) &&
            LvmRun(thread, StreamView(lib->text_stream), name) == kLvmCompleted;
 }
@@ -231,6 +254,18 @@ void lib_walk_folder(const std::string &folder, const std::function<void(const s
     }
 }
 
+// Of several files with one uid the original keeps it: the one that gives its own name.
+static void separate(Asset *asset, Asset *other) {
+    bool is_original = !assetfile_gives_name(*other) || assetfile_gives_name(*asset);
+    Asset *original = is_original ? asset : other, *copy = is_original ? other : asset;
+    unindex_entry(copy);
+    copy->uid = UtilsNewUid();
+    index_entry(copy);
+    ListAdd(&lib->new_uids, copy);
+    LogPrint("\"%s\" is a copy with the uid of \"%s\". Saving gives it its own.\n",
+             AssetFileName(*copy).c_str(), AssetFileName(*original).c_str());
+}
+
 // Every asset file gets an entry, unless its name doesn't lead back to it: it could never be loaded.
 static void register_file(std::string_view file) {
     AssetType type = AssetFileType(file);
@@ -238,10 +273,18 @@ static void register_file(std::string_view file) {
     std::string text(file.substr(0, file.size() - 4));
     size_t at = std::min(text.find('@'), text.size());
     Asset *asset = AssetNew(text.c_str(), type);
-    asset->unnumbered = at == text.size();
+    bool has_uid = at < text.size();
     if (at < sizeof asset->name &&
-        (asset->unnumbered || text.compare(at + 1, text.npos, std::to_string(asset->uid)) == 0)) {
-        return register_asset(asset);
+        (!has_uid || text.compare(at + 1, text.npos, std::to_string(asset->uid)) == 0)) {
+        Asset *other = IndexFind(list_of(asset)->by_uid, asset->uid);
+        register_asset(asset);
+        if (!has_uid) {
+            asset->file_uid = -1;
+            ListAdd(&lib->new_uids, asset);
+        } else if (other) {
+            separate(asset, other);
+        }
+        return;
     }
     AssetFree(asset);
     LogPrint("\"%s\" is left out: an asset file is named by its name, '@', its uid and its kind. Rename it; "
@@ -256,6 +299,7 @@ static int open_folder(const std::string &folder) {
         lib->fault = error.message();
         return kLibNotFound;
     }
+    FileChange{}; // brings one that was interrupted to its end
     if (!lib_file_exists(".conf")) {
         lib->fault = "the folder holds no \".conf\", or an empty one";
         return kLibNotFound;
@@ -342,6 +386,7 @@ void LibClose() {
         IndexFree(&list.by_uid);
         IndexFree(&list.by_name);
     }
+    lib->new_uids = {};
     PackageClose(&lib->package);
     LibRemoveBookmark(-1);
     LibRemoveExternalFile(-2);

@@ -12,6 +12,7 @@
 #include <functional>
 #include <string>
 
+struct AssetSaving;
 struct LvmThread;
 
 enum LibFlag : uint32_t {
@@ -33,10 +34,12 @@ struct _Lib {
     uint32_t flags = 0;
     uint32_t revision = 0; // changes with the set of assets
     AssetList kinds[kAssetKindCount];
-    Asset *running = nullptr; // whose file runs
-    Stream text_stream;       // the library file about to run
-    Stream data_stream;       // side data that a writer hands to LibSaveAssetData
-    bool part_lost = false;   // that couldn't store some of the asset being saved
+    List<Asset, uint32_t> new_uids; // entries whose files don't have their uid yet
+    Asset *running = nullptr;       // whose file runs
+    uint32_t running_events = 0;    // under way when it began: the scripts of later ones aren't part of it
+    Stream text_stream;             // the library file about to run
+    Stream data_stream;             // side data that a writer hands to LibSaveAssetData
+    AssetSaving *saving = nullptr;  // that the asset being written belongs to
     Package package;
     List<LibBookmark, uint16_t> bookmarks;
     List<LibExternalFile, uint16_t> external_files;
@@ -62,7 +65,8 @@ bool lib_read_file(const char *name, Stream *stream);
 bool LibLoad(const char *name);                         // reads and runs one
 bool lib_run_file(const char *name, LvmThread *thread); // on a thread, or on the main state for null
 
-// While a library file runs, constructors know for which entry, and what the file asks for isn't touched.
+// While a library file runs, constructors and look-ups of its uid know whose it is, and what it asks for
+// isn't touched.
 struct LibFileScope {
     explicit LibFileScope(Asset *asset);
     ~LibFileScope();
@@ -70,7 +74,7 @@ struct LibFileScope {
     LibFileScope &operator=(const LibFileScope &) = delete;
 
     Asset *outer;
-    uint32_t outer_flags;
+    uint32_t outer_events, outer_flags;
 };
 
 // Calls visit for every file of a folder and its sub-folders, in alphabetical order. Hidden folders are left
@@ -94,7 +98,7 @@ void LibUnloadAll();
 void LibClean();       // frees what nobody uses
 void LibTrimBuffers(); // once a frame
 
-Asset *LibAddAsset(const char *text, AssetType type);
+Asset *LibAddAsset(const char *text, AssetType type);         // null for a name that no file can have
 void lib_remove_entry(Asset *asset);                          // from its list; the caller frees it
 void lib_rename_entry(Asset *asset, const std::string &name); // its files have the name already
 

@@ -23,7 +23,7 @@ static void write_list(LuaText *text, const List<LibListedPath, uint16_t> &list,
     LuaTextPrint(text, "--}}\n");
 }
 
-static bool write_settings() {
+static bool write_settings(FileChange *change) {
     ScratchStream stream;
     LuaText text = {&stream, {}};
     LuaTextPrint(&text, "--TUVO_BUILD=%d\n", kBuild);
@@ -31,26 +31,28 @@ static bool write_settings() {
     write_list(&text, lib->external_files, "AddExternalFile", "PublishExternalFile");
     write_list(&text, lib->excluded_folders, "AddExcludedFolder", "EnableExcludedFolder");
     AppWriteLua(&text);
-    return StreamStore(stream, ".conf");
+    return FileChangeWrite(change, ".conf", StreamView(stream));
 }
+
+static bool is_new(const Asset &asset) { return asset.object && !UtilsIsFile(AssetFileName(asset).c_str()); }
 
 bool LibWriteLua() {
     if (!lib_is_writable()) return false;
     std::error_code error;
     std::filesystem::current_path(lib->root, error);
-    bool saved = !error && write_settings();
+    AssetSaving saving;
+    bool saved = !error && write_settings(&saving.change);
     if (!saved) LogPrint("The settings can't be written to \"%s.conf\".\n", lib->root.c_str());
+    AssetSavingAddNewUids(&saving);
     for (AssetList &list : lib->kinds) {
         ListWalk walk(&list.entries);
         while (Asset *asset = walk.next()) {
-            if (!(asset->flags & kAssetTouched)) continue;
-            if (AssetSave(asset))
-                asset->flags &= ~kAssetTouched;
-            else
-                saved = false;
+            if (!(asset->flags & kAssetTouched) && !is_new(*asset)) continue;
+            asset->flags &= ~kAssetTouched;
+            saved &= AssetSavingAdd(&saving, asset);
         }
     }
-    return saved;
+    return AssetSavingCommit(&saving) && saved;
 }
 
 template <class Item> static int add_item(List<Item, uint16_t> *list, const Item &item) {

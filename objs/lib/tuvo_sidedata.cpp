@@ -59,6 +59,7 @@ bool SideDataSetAll(std::initializer_list<SideDataPart> parts) {
 
 void SideDataLoad(Asset *asset, const char *part) {
     AssetHold hold(asset); // the file is a script like any other: it may ask for the record to be freed
+    LibFileScope scope(asset);
     Holding running(&side_file_runs, true);
     LibLoad(AssetPartFileName(*asset, part).c_str());
 }
@@ -96,8 +97,11 @@ LuaText SideDataText() {
     return {&lib->data_stream, {}};
 }
 
-bool SideDataSave(const LuaText &text, const Asset *asset, const char *part) {
-    if (!text.complete) lib->part_lost = true;
+void SideDataSave(const LuaText &text, const Asset *asset, const char *part, std::function<void()> stored) {
+    lib->saving->complete &= text.complete;
     // A duplicate is written under an entry that has no record yet, and its file isn't the record's own.
-    return text.complete && LibSaveAssetData(asset, part) && asset->object;
+    if (!text.complete || !LibSaveAssetData(asset, part) || !asset->object) return;
+    lib->saving->ends.push_back([stored](bool saved) {
+        if (saved) stored();
+    });
 }

@@ -8,6 +8,8 @@
 
 #include "objs/base/tuvo_asset.h"
 
+#include <functional>
+
 struct SideData {
     uint8_t *data = nullptr; // null while it isn't in memory
     uint32_t size = 0;       // bytes there are, or were before the data left memory
@@ -42,8 +44,8 @@ bool SideDataIsLoading();                          // a side file runs
 void SideDataRelease(SideData *block); // from memory, unless that would lose a change
 void SideDataFree(SideData *block);    // with its changes
 
-// Writers put the text of a side file into SideDataText and hand it over. True when the record can be had
-// back from the file: what the file holds counts as a change no longer.
-//     if (SideDataSave(text, asset, "texmap")) texmap->pixels.changed = false;
+// Writers put the text of a side file into SideDataText and hand it over. Once all files of the asset are in
+// their place and the record can be had back from them, what they hold is a change no longer:
+//     SideDataSave(text, asset, "texmap", [=] { texmap->pixels.changed = false; });
 LuaText SideDataText();
-bool SideDataSave(const LuaText &text, const Asset *asset, const char *part);
+void SideDataSave(const LuaText &text, const Asset *asset, const char *part, std::function<void()> stored);

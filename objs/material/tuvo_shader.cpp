@@ -14,10 +14,10 @@ static void name_sources(Shader *shader, const std::string &name, const char *fr
 
 Shader *ShaderNew(const char *name, int kind) {
     Shader *shader = new Shader;
-    shader->asset = LibBindAsset(name, shader);
     if (kind == 2 || kind == 3) shader->kind = uint32_t(kind);
     const char *suffix = kind == 0 || kind == 1 ? ".fsh" : kind == 3 && gfx && gfx->compute ? ".csh" : "";
     name_sources(shader, name ? name : "", suffix);
+    shader->asset = LibBindAsset(name, shader);
     return shader;
 }
 

@@ -187,8 +187,9 @@ static void save_part(Mesh *mesh, const GeometryPart &part) {
     }
     LuaText text = SideDataText();
     part.write(*geometry, "Lib:GetMesh(" + std::to_string(mesh->asset->uid) + ").geometry", &text);
-    if (!SideDataSave(text, mesh->asset, part.name)) return;
-    for (SideData *block : blocks) block->changed = false;
+    SideDataSave(text, mesh->asset, part.name, [mesh, &part] {
+        for (SideData *block : part.blocks(&mesh->geometry)) block->changed = false;
+    });
 }
 
 void MeshWriteLua(Mesh *mesh, LuaText *text) {

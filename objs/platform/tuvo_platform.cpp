@@ -1,6 +1,7 @@
 #include "objs/platform/tuvo_platform.h"
 
 #include <cstdio>
+#include <fcntl.h>
 #include <pwd.h>
 #include <sys/random.h>
 #include <unistd.h>
@@ -24,3 +25,20 @@ static uint64_t process_status(const char *format) {
 
 uint64_t platform_memory() { return process_status("VmRSS: %llu"); }
 uint64_t platform_memory_peak() { return process_status("VmHWM: %llu"); }
+
+static bool flush(const std::string &path, int (*wait)(int file)) {
+    int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    bool flushed = file != -1 && wait(file) == 0;
+    if (file != -1) close(file);
+    return flushed;
+}
+
+// For many files it is quicker to wait for all that the file system has to write, though others' files are
+// among it.
+bool platform_flush(const std::vector<std::string> &paths) {
+    if (paths.size() > 32) return flush(paths[0], syncfs);
+    for (const std::string &path : paths) {
+        if (!flush(path, fsync)) return false;
+    }
+    return true;
+}

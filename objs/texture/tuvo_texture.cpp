@@ -143,7 +143,10 @@ static void save_pixels(Texture *texture, LuaText *text) {
     LuaText side = SideDataText();
     LuaTextPrint(&side, "local txm=Lib:GetTexture(%u).texmap\n", texture->asset->uid);
     write_pixels(bytes, &side);
-    if (SideDataSave(side, texture->asset, kPart)) texmap.pixels.changed = false;
+    SideDataSave(side, texture->asset, kPart, [texture] {
+        texture->texmap.pixels.changed = false;
+        texture_release_pixels(texture);
+    });
     texture_release_pixels(texture);
 }
 
