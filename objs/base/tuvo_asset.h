@@ -189,10 +189,8 @@ template <class Record> struct AssetUse {
 
     // What saved text finds the asset by, 0 when there is none.
     uint32_t uid() const {
-        const Record *held = record;
-        if (!held) return missing;
-        const Asset *asset = asset_of(held);
-        return asset ? asset->uid : 0;
+        const Asset *asset = asset_of(record);
+        return asset ? asset->uid : record ? 0 : missing;
     }
 
     void hold(Record *next) {

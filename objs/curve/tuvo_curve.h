@@ -38,7 +38,7 @@ enum KeyframeState : int32_t {
     fRightHandleSelected = 4,
 };
 
-// What follows the last key. Any other number gives 0 there, and goes on with the first segment before it.
+// What follows the last key. For any other number that is 0, and before the first key its segment goes on.
 enum class CycleMode : int32_t {
     kHold,
     kLoop,
@@ -70,7 +70,8 @@ struct Curve {
     float speed = 1; // of the time that evaluation is asked for; keys' own times don't know it
     AssetUse<struct Texture> texture; // to bake into
     uint32_t flags;
-    uint32_t revision = 0; // counts the changes that come through functions
+    uint32_t revision = 0;       // counts the changes that come through functions
+    mutable uint32_t recent = 1; // end of the segment that was evaluated last, where the next search begins
 
     explicit Curve(uint32_t initial_flags = kCurveManual) : flags(initial_flags) {}
     ~Curve();
@@ -81,9 +82,9 @@ struct Curve {
 void CurveClear(Curve *curve); // can be filled again
 
 uint32_t CurveAddKeyframe(Curve *curve, uint32_t uid, InterpolationType interpolation, HandleType handle,
-                          const bez3 &key, float tension, float bias, int32_t state); // gives its index
-int64_t CurveGetKeyframeIndex(const Curve *curve, const Keyframe *keyframe);          // -1 when absent
-bool CurveRemoveKeyframe(Curve *curve, const Keyframe *keyframe);                     // null removes all
+                          bez3 key, float tension, float bias, int32_t state); // gives its index
+int64_t CurveGetKeyframeIndex(const Curve *curve, const Keyframe *keyframe);   // -1 when absent
+bool CurveRemoveKeyframe(Curve *curve, Keyframe *keyframe);                    // null removes all
 void CurveSortKeyframes(Curve *curve);
 // Replaces the keys by those that the bytes hold; what is less than a whole key at the end doesn't count.
 void CurveSetData(Curve *curve, std::string_view bytes);
