@@ -17,6 +17,7 @@ extern const ScriptModule kApplicationModule;
 extern const ScriptModule kAssetModule;
 extern const ScriptModule kBoundsModule;
 extern const ScriptModule kCameraModule;
+extern const ScriptModule kCurveModule;
 extern const ScriptModule kEntityModule;
 extern const ScriptModule kFrameBufferModule;
 extern const ScriptModule kGeometryModule;
@@ -38,6 +39,7 @@ extern const ScriptModule kStaticMeshModule;
 extern const ScriptModule kStreamModule;
 extern const ScriptModule kTexmapModule;
 extern const ScriptModule kTextureModule;
+extern const ScriptModule kTrackModule;
 extern const ScriptModule kUtilityModule;
 extern const ScriptModule kVariableModule;
 
@@ -83,6 +85,8 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kUtilityModule,
         &kSocketModule,
         &kEntityModule,
+        &kCurveModule,
+        &kTrackModule,
     };
     // clang-format on
     return kModules;

@@ -167,6 +167,9 @@ struct AssetMissing {
 extern AssetMissing asset_missing;
 uint32_t asset_take_missing(AssetType type); // 0 when none of the kind is
 
+// The entry that a record belongs to, also where only upper floors know the record's type.
+inline Asset *asset_of(const void *record) { return record ? *static_cast<Asset *const *>(record) : nullptr; }
+
 // A counted use of another asset's record, which stays loaded as long as something holds it:
 //     material->shader = shader;
 // A record without a library entry can be freed all the same; then the use reads as null.
@@ -189,13 +192,13 @@ template <class Record> struct AssetUse {
 
     // What saved text finds the asset by, 0 when there is none.
     uint32_t uid() const {
-        const Record *held = record;
-        return !held ? missing : held->asset ? held->asset->uid : 0;
+        const Asset *asset = asset_of(record);
+        return asset ? asset->uid : record ? 0 : missing;
     }
 
     void hold(Record *next) {
-        if (next && next->asset) ++next->asset->links;
-        if (Record *held = record; held && held->asset) --held->asset->links;
+        if (Asset *asset = asset_of(next)) ++asset->links;
+        if (Asset *asset = asset_of(record)) --asset->links;
         record = next;
     }
 

@@ -1,5 +1,6 @@
 // Every loop over the kinds of asset runs in this order or in its reverse.
 #include "objs/base/tuvo_column.h"
+#include "objs/curve/tuvo_track.h"
 #include "objs/lvm/tuvo_script.h"
 #include "objs/lvm/tuvo_utility.h"
 #include "objs/material/tuvo_material.h"
@@ -54,7 +55,12 @@ constinit AssetKind asset_kinds[kAssetKindCount] = {
         .write = column<ShaderWriteLua>,
         .rename = column<ShaderSetName>,
     },
-    {.type = AssetType::kTrack, .name = "Track"},
+    {
+        .type = AssetType::kTrack,
+        .name = "Track",
+        .free = column<TrackFree>,
+        .write = column<TrackWriteLua>,
+    },
     {
         .type = AssetType::kUtility,
         .name = "Utility",
