@@ -13,7 +13,8 @@ template <class T> static std::vector<T *> references(std::span<T> items) {
 
 // Makes sure that there is something to read or to write over.
 static std::vector<Vertex> &restored_vertices(Geometry *geometry) {
-    if (geometry->vertices.empty() && geometry->vertexconfig.stride) GeometryRestoreVertexArray(geometry);
+    if (geometry->vertices.empty() && geometry->vertexconfig.stride)
+        GeometryRestoreVertexArray(geometry, false);
     return geometry->vertices;
 }
 
@@ -102,7 +103,7 @@ static bool build_some_vertices(Geometry *geometry, Geometry *, uint32_t first, 
 
 static bool restore_vertices(Geometry *geometry) {
     if (!geometry->vertexconfig.stride) return false;
-    GeometryRestoreVertexArray(geometry);
+    GeometryRestoreVertexArray(geometry, true); // so scripts see poses
     return true;
 }
 

@@ -6,6 +6,16 @@
 #include <algorithm>
 #include <cstring>
 
+uint32_t GeometryGetGeneration(Geometry *geometry) {
+    static uint32_t latest;
+    bool has_changed = (geometry->flags & (fRebuildBuffers | fLocked)) == fRebuildBuffers;
+    if (has_changed || !geometry->generation) {
+        geometry->generation = ++latest;
+        geometry->flags &= ~fRebuildBuffers;
+    }
+    return geometry->generation;
+}
+
 std::string_view geometry_undeformed(const Geometry &geometry) {
     return geometry.cache.empty() ? geometry_bytes(SideDataItems<uint8_t>(geometry.packed))
                                   : geometry_bytes(geometry.cache);
@@ -15,6 +25,12 @@ std::string_view geometry_undeformed(const Geometry &geometry) {
 bool geometry_need(Geometry *geometry, SideData *block, const char *part) {
     bool is_stored = geometry->vertexconfig.stride && !(geometry->flags & fResident);
     return is_stored ? SideDataNeed(block, geometry->asset, part) : block->data != nullptr;
+}
+
+std::string_view geometry_need_vertices(Geometry *geometry, bool deformed) {
+    if (deformed || geometry->cache.empty()) geometry_need(geometry, &geometry->packed, "vertex");
+    return deformed ? geometry_bytes(SideDataItems<uint8_t>(geometry->packed))
+                    : geometry_undeformed(*geometry);
 }
 
 // Elements are checked against the vertices, so it must be known by then how many there are.
@@ -205,20 +221,21 @@ bool GeometryBuildVertexData(Geometry *geometry, uint32_t first, uint32_t last) 
         pack(config, geometry->vertices[i], packed);
         if (!cache->empty()) memcpy(&(*cache)[size_t(i) * config.stride], packed, config.stride);
     }
+    geometry->flags |= fRebuildBuffers;
     return true;
 }
 
-void GeometryRestoreVertexArray(Geometry *geometry) {
+void GeometryRestoreVertexArray(Geometry *geometry, bool deformed) {
     // The elements are checked against the vertices, and their file may let go of these.
-    SideDataNeed(&geometry->packed, geometry->asset, "vertex");
+    if (deformed || geometry->cache.empty()) SideDataNeed(&geometry->packed, geometry->asset, "vertex");
     if (!geometry->lods.empty() && !geometry->lods[0].elements.data && geometry->asset)
         SideDataLoad(geometry->asset, "element");
-    if (!geometry->packed.data) return;
+    std::string_view vertices = geometry_need_vertices(geometry, deformed);
     const VertexConfig &config = geometry->vertexconfig;
-    uint32_t count = GeometryGetVertexCount(*geometry);
+    if (vertices.empty() || !config.stride) return;
     geometry_resize_vertices(geometry, 0);
-    geometry_resize_vertices(geometry, count);
-    uint8_t *packed = geometry->packed.data;
+    geometry_resize_vertices(geometry, vertices.size() / config.stride);
+    auto *packed = reinterpret_cast<const uint8_t *>(vertices.data());
     for (Vertex &vertex : geometry->vertices) {
         unpack(config, packed, &vertex);
         packed += config.stride;
@@ -271,6 +288,7 @@ bool GeometryAllocPrimitives(Geometry *geometry, uint16_t primitive_count, uint3
     geometry->primitive_names.assign(primitive_count, "");
     geometry->lods.clear();
     geometry->lods.push_back(std::move(lod));
+    geometry->flags |= fRebuildBuffers;
     return true;
 }
 

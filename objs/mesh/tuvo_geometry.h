@@ -112,7 +112,12 @@ struct Geometry {
     SideData reduction;             // as it was stored
     LocalBounds localbounds;
     uint32_t flags = 0;
+    uint32_t generation = 0; // see GeometryGetGeneration
 };
+
+// Numbers what the data has been so far, of all geometries. Whoever made something from the data for OpenGL
+// keeps the number and makes it again when there is another. A locked geometry keeps its own.
+uint32_t GeometryGetGeneration(Geometry *geometry);
 
 template <class T> std::span<T> SideDataItems(const SideData &block) {
     return {reinterpret_cast<T *>(block.data), block.data ? block.size / sizeof(T) : 0};
@@ -135,6 +140,8 @@ inline vec3 &geometry_packed_position(const Geometry &geometry, uint32_t vertex)
 }
 // The packed vertices without what deforms them: what is saved and what a Mesh gives to OpenGL.
 std::string_view geometry_undeformed(const Geometry &geometry);
+// The same or, when asked for, as something has deformed them last; from the side file if need be.
+std::string_view geometry_need_vertices(Geometry *geometry, bool deformed);
 
 // Make sure of data that may lie in the geometry's side files. These are scripts: look the levels up again.
 bool geometry_need(Geometry *geometry, SideData *block, const char *part);
@@ -151,7 +158,7 @@ void geometry_resize_vertices(Geometry *geometry, size_t count);
 void GeometryUpdateVertexConfig(Geometry *geometry); // vertices that are packed already follow
 // Packs the vertices from first to before last, or up to the end for 0.
 bool GeometryBuildVertexData(Geometry *geometry, uint32_t first = 0, uint32_t last = 0);
-void GeometryRestoreVertexArray(Geometry *geometry); // from the packed ones
+void GeometryRestoreVertexArray(Geometry *geometry, bool deformed); // from the packed ones
 // Before vertices, weights or elements change as no side file knows them: gets what only the files hold, and
 // keeps it all until it is saved.
 void GeometryMakeResident(Geometry *geometry);
