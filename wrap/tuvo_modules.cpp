@@ -17,6 +17,7 @@ extern const ScriptModule kApplicationModule;
 extern const ScriptModule kAssetModule;
 extern const ScriptModule kBoundsModule;
 extern const ScriptModule kCameraModule;
+extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEntityModule;
 extern const ScriptModule kFrameBufferModule;
 extern const ScriptModule kGeometryModule;
@@ -26,6 +27,7 @@ extern const ScriptModule kLightSourceModule;
 extern const ScriptModule kLvmThreadModule;
 extern const ScriptModule kMaterialModule;
 extern const ScriptModule kMeshModule;
+extern const ScriptModule kMorphTargetModule;
 extern const ScriptModule kObjectModule;
 extern const ScriptModule kRenderLayerModule;
 extern const ScriptModule kSamplerModule;
@@ -80,6 +82,8 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kMeshModule,
         &kCameraModule,
         &kStaticMeshModule,
+        &kDynamicMeshModule,
+        &kMorphTargetModule,
         &kUtilityModule,
         &kSocketModule,
         &kEntityModule,

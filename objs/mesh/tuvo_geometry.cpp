@@ -85,23 +85,13 @@ void GeometryCleanup(Geometry *geometry) {
     geometry->lods.clear();
     geometry->primitive_names.clear();
     geometry->vertexconfig = {};
+    geometry->flags |= fRebuildBuffers;
 }
 
 // Where the attribute of each location lies in a Vertex. All consist of 32-bit words.
 struct VertexField {
     uint8_t components;
     uint16_t offset;
-};
-
-enum VertexLocation : uint8_t {
-    kPositionLocation,
-    kWeightLocation,
-    kPointSizeLocation,
-    kNormalLocation,
-    kTexcoordLocation, // this and the next two once for each layer
-    kTangentLocation,
-    kColorLocation,
-    kLocationCount = kTexcoordLocation + 3 * 4
 };
 
 static constexpr std::array<VertexField, kLocationCount> kVertexFields = [] {
@@ -118,6 +108,11 @@ static constexpr std::array<VertexField, kLocationCount> kVertexFields = [] {
     }
     return fields;
 }();
+
+const VertexAttribute *VertexConfigFind(const VertexConfig &config, int location) {
+    auto attribute = std::ranges::find(config.attributes, location, &VertexAttribute::location);
+    return attribute == config.attributes.end() ? nullptr : &*attribute;
+}
 
 static void derive_layout(VertexConfig *config) {
     const VertexSwitches &switches = config->packed = config->switches;
@@ -288,7 +283,6 @@ bool GeometryAllocPrimitives(Geometry *geometry, uint16_t primitive_count, uint3
     geometry->primitive_names.assign(primitive_count, "");
     geometry->lods.clear();
     geometry->lods.push_back(std::move(lod));
-    geometry->flags |= fRebuildBuffers;
     return true;
 }
 

@@ -2,6 +2,7 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_camera.h"
 #include "objs/camera/tuvo_lightsource.h"
+#include "objs/mesh/tuvo_dynamicmesh.h"
 #include "objs/mesh/tuvo_staticmesh.h"
 #include "objs/object/tuvo_objectkind.h"
 
@@ -69,6 +70,18 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .mask = 0x10,
         .is_geometry = true,
         .is_hit_by_bounds = false,
+        .make = makes<DynamicMeshNew>,
+        .free = column<DynamicMeshFree>,
+        .update_bounds = column<DynamicMeshUpdateBounds>,
+        .write = column<DynamicMeshWriteLua>,
+        .count_lods = column<DeformedMeshCountLODs>,
+        .select_lod = column<DeformedMeshSelectLOD>,
+        .get_part = column<DeformedMeshGetPart>,
+        .bind_part = column<DynamicMeshBindPart>,
+        .get_material = column<DeformedMeshGetPartMaterial>,
+        .deform = column<DynamicMeshDeform>,
+        .get_shape = column<DeformedMeshGetShape>,
+        .set_shape = column<DynamicMeshSetShape>,
     },
     {
         .type = ObjectType::kAdaptiveMesh,
