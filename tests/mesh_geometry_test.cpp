@@ -295,7 +295,7 @@ TEST(ConvexHullTest, APlaceIsOnePoint) {
     EXPECT_THAT(numbers, ElementsAre(1, 1, 0, 0));
 
     GeometryTransformPivot(&geometry, mat4_translate(mat4_identity(), 0, 0, 5), false);
-    GeometryUpdateConvexHull(&geometry);
+    GeometryUpdateConvexHull(&geometry, false);
     for (vec3 point : SideDataItems<vec3>(geometry.convex_hull.points)) EXPECT_GE(point.z, 5);
 }
 

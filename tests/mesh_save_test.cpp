@@ -84,7 +84,7 @@ TEST_F(MeshSaveTest, ADeformationIsNotSaved) {
     MeshBuildCache(deformed);
     GeometryBuildConvexHull(&deformed->geometry);
     for (uint32_t i = 0; i < 3; ++i) geometry_packed_position(deformed->geometry, i).x = 9;
-    GeometryUpdateConvexHull(&deformed->geometry);
+    GeometryUpdateConvexHull(&deformed->geometry, true);
     EXPECT_EQ(places("7"), "999");
     save("7");
     MeshRestore(deformed);

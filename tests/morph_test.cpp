@@ -72,6 +72,11 @@ TEST_F(MorphTest, OnlyTheObjectItselfMoves) {
         {"msh:RemoveMorphTarget(nil)", "r.../..../..../g..."},
     };
     for (auto [code, picture] : cases) EXPECT_EQ(draw_after(code), picture) << code;
+    // Nor does a script that edits the mesh get to see it.
+    run("msh:AddMorphTarget('c'):SetMesh(right) msh:GetMorphTargetAt(0).weight = 1");
+    EXPECT_EQ(draw(), ".r../..../..../g...");
+    EXPECT_EQ(draw_after("geo = square.geometry geo:RestoreVertexArray() geo:BuildVertexData()"),
+              ".r../..../..../g...");
     EXPECT_EQ(log().find(">>"), std::string::npos) << log();
 }
 

@@ -103,7 +103,7 @@ static bool build_some_vertices(Geometry *geometry, Geometry *, uint32_t first, 
 
 static bool restore_vertices(Geometry *geometry) {
     if (!geometry->vertexconfig.stride) return false;
-    GeometryRestoreVertexArray(geometry, true); // so scripts see poses
+    GeometryRestoreVertexArray(geometry, geometry->is_posed);
     return true;
 }
 
@@ -179,7 +179,7 @@ static const ScriptMember kGeometry[] = {
     method("BuildTriangleEdges", [](Geometry *geometry) { GeometryBuildTriangleEdges(geometry); }),
     method("UpdateConvexHull",
            [](Geometry *geometry) {
-               if (geometry->convex_hull.points.data) GeometryUpdateConvexHull(geometry);
+               if (geometry->convex_hull.points.data) GeometryUpdateConvexHull(geometry, geometry->is_posed);
            }),
     method("GetPrimitive", GeometryGetPrimitive),
     method("RenamePrimitive", GeometryRenamePrimitive),

@@ -48,13 +48,12 @@ std::vector<vec3> geometry_hull_points(const Geometry &geometry, std::string_vie
     return moved;
 }
 
-void GeometryUpdateConvexHull(Geometry *geometry) {
+void GeometryUpdateConvexHull(Geometry *geometry, bool deformed) {
     ProfilerZone zone("GeometryUpdateConvexHull");
-    geometry_need(geometry, &geometry->packed, "vertex");
     ConvexHullData *hull = GeometryBuildConvexHull(geometry);
-    if (!hull || !geometry->packed.data) return;
-    std::vector<vec3> moved =
-        geometry_hull_points(*geometry, geometry_bytes(SideDataItems<uint8_t>(geometry->packed)));
+    std::string_view vertices = geometry_need_vertices(geometry, deformed);
+    if (!hull || vertices.empty()) return;
+    std::vector<vec3> moved = geometry_hull_points(*geometry, vertices);
     std::ranges::copy(moved, SideDataItems<vec3>(hull->points).begin());
 }
 

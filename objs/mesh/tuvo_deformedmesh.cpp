@@ -22,8 +22,9 @@ bool DeformedMeshIsOutdated(const DeformedMesh &mesh) {
 void DeformedMeshUpload(DeformedMesh *mesh) {
     static constexpr uint32_t kHeld = fLocked | fRebuildBuffers;
     if (DeformedMeshIsOutdated(*mesh)) DeformedMeshRestore(mesh); // the size and the layout may be others
-    const Geometry &geometry = mesh->mesh->geometry;
+    Geometry &geometry = mesh->mesh->geometry;
     mesh->generation = geometry.generation;
+    geometry.is_posed = false;
     if ((geometry.flags & kHeld) == kHeld) return; // the elements that OpenGL has are for other vertices
     const SideData &vertices = geometry.packed;
     if (!vertices.data) return;
@@ -70,6 +71,11 @@ bool DeformedMeshCopyMaterials(DeformedMesh *mesh, uint8_t lod, uint32_t from, u
     return MaterialSlotsCopy(&mesh->material_slots, lod, from, to, kMostSlots);
 }
 
+void DeformedMeshTakeMaterials(DeformedMesh *mesh, const MaterialSlots &others) {
+    for (int lod = 0; lod < DeformedMeshCountLODs(mesh); ++lod)
+        MaterialSlotsAdd(&mesh->material_slots, uint16_t(lod), others, kMostSlots);
+}
+
 void DeformedMeshWriteMaterials(const DeformedMesh &mesh, LuaText *text) {
     int count = mesh.mesh.missing ? UINT8_MAX + 1 : DeformedMeshCountLODs(&mesh);
     for (int lod = 0; lod < count; ++lod)
@@ -96,7 +102,7 @@ ShownPart DeformedMeshGetPart(const DeformedMesh *mesh, int index, size_t) {
 void DeformedMeshBindPart(DeformedMesh *mesh, int lod, size_t) {
     Mesh *shown = mesh->mesh;
     if (!shown) return;
-    if (mesh->vertex_buffer) {
+    if (mesh->vertex_buffer && !DeformedMeshIsOutdated(*mesh)) {
         MeshBindLOD(shown, uint8_t(lod), mesh->vertex_buffer, &mesh->vertex_arrays);
     } else {
         MeshBindLOD(shown, uint8_t(lod));
@@ -109,9 +115,3 @@ Material *DeformedMeshGetPartMaterial(const DeformedMesh *mesh, int lod, size_t,
 }
 
 ObjectShape DeformedMeshGetShape(const DeformedMesh *mesh) { return {mesh->mesh, &mesh->material_slots}; }
-
-void DeformedMeshSetShape(DeformedMesh *mesh, const ObjectShape &shape) {
-    DeformedMeshSetMesh(mesh, shape.mesh);
-    for (int lod = 0; lod < DeformedMeshCountLODs(mesh); ++lod)
-        MaterialSlotsAdd(&mesh->material_slots, uint16_t(lod), *shape.materials, kMostSlots);
-}

@@ -10,7 +10,8 @@
 //         DeformedMeshUpload(mesh);
 //     }
 //
-// Until then the mesh is shown as it is.
+// Until then the mesh is shown as it is. When a script asks for the shape, the geometry's is_posed lets it
+// read the vertices.
 #pragma once
 
 #include "objs/mesh/tuvo_materialslot.h"
@@ -35,7 +36,8 @@ bool DeformedMeshSetMaterial(DeformedMesh *mesh, uint8_t lod, uint32_t key, uint
                              Material *material);
 Material *DeformedMeshGetMaterial(const DeformedMesh &mesh, uint8_t lod, uint32_t key, size_t primitive);
 bool DeformedMeshCopyMaterials(DeformedMesh *mesh, uint8_t lod, uint32_t from, uint32_t to);
-void DeformedMeshWriteMaterials(const DeformedMesh &mesh, LuaText *text); // for the variable "msh"
+void DeformedMeshTakeMaterials(DeformedMesh *mesh, const MaterialSlots &others); // on every level
+void DeformedMeshWriteMaterials(const DeformedMesh &mesh, LuaText *text);        // for the variable "msh"
 
 // As the table of kinds asks for it.
 int DeformedMeshCountLODs(const DeformedMesh *mesh);
@@ -45,4 +47,3 @@ void DeformedMeshBindPart(DeformedMesh *mesh, int lod, size_t part); // what is 
 Material *DeformedMeshGetPartMaterial(const DeformedMesh *mesh, int lod, size_t part, uint32_t key,
                                       size_t primitive);
 ObjectShape DeformedMeshGetShape(const DeformedMesh *mesh);
-void DeformedMeshSetShape(DeformedMesh *mesh, const ObjectShape &shape); // materials go to every level

@@ -4,8 +4,6 @@
 #include "objs/mesh/tuvo_morphtarget.h"
 #include "objs/object/tuvo_objectplace.h"
 
-#include <algorithm>
-
 DynamicMesh *DynamicMeshNew(Object *object) {
     DynamicMesh *mesh = new DynamicMesh;
     mesh->object = object;
@@ -37,59 +35,6 @@ bool DynamicMeshRemoveMorphTarget(DynamicMesh *mesh, MorphTarget *target) {
     return ListFree(&mesh->morph_targets, target, MorphTargetFree);
 }
 
-// Changes one attribute of all vertices. The mixture gets it as it is, as the target has it and as it was.
-template <class V, class Mixture>
-static void mix(Geometry *geometry, const Geometry &target, int location, Mixture mixture) {
-    const VertexAttribute *own = VertexConfigFind(geometry->vertexconfig, location);
-    const VertexAttribute *others = VertexConfigFind(target.vertexconfig, location);
-    if (!own || !others) return;
-    size_t stride = geometry->vertexconfig.stride, target_stride = target.vertexconfig.stride;
-    uint8_t *vertex = geometry->packed.data + own->offset;
-    const uint8_t *before = geometry->cache.data() + own->offset;
-    auto *goal = reinterpret_cast<const uint8_t *>(geometry_undeformed(target).data()) + others->offset;
-    for (uint32_t i = GeometryGetVertexCount(*geometry); i > 0; --i) {
-        V *value = reinterpret_cast<V *>(vertex);
-        *value = mixture(*value, *reinterpret_cast<const V *>(goal), *reinterpret_cast<const V *>(before));
-        vertex += stride;
-        before += stride;
-        goal += target_stride;
-    }
-}
-
-static vec4 normalize_tangent(vec4 tangent) {
-    tangent = VecNormalize(tangent);
-    tangent.w = tangent.w > 0 ? 1 : -1;
-    return tangent;
-}
-
-// Places add up what each target moves them by. All else goes towards one target after the other.
-static void blend(DynamicMesh *mesh, const MorphTarget &target) {
-    Geometry *geometry = &mesh->mesh->geometry;
-    const Geometry &goal = target.mesh->geometry;
-    float weight = target.weight, rest = 1 - weight;
-    auto lerp = [=](auto value, auto to, auto) { return to * weight + value * rest; };
-
-    vec3 min = mesh->localbounds.min, max = mesh->localbounds.max;
-    mix<vec3>(geometry, goal, kPositionLocation, [&](vec3 place, vec3 to, vec3 from) {
-        place += (to - from) * weight;
-        min = VecMin(min, place);
-        max = VecMax(max, place);
-        return place;
-    });
-    BoundsSetExtent(&mesh->localbounds, min, max);
-    mix<vec3>(geometry, goal, kNormalLocation,
-              [=](vec3 normal, vec3 to, vec3) { return VecNormalizeFast(to * weight + normal * rest); });
-    for (int i = 0; i < 4; ++i) {
-        if (target.options & fTexCoord0 << i) {
-            mix<vec2>(geometry, goal, kTexcoordLocation + 3 * i, lerp);
-            mix<vec4>(geometry, goal, kTangentLocation + 3 * i, [=](vec4 tangent, vec4 to, vec4) {
-                return normalize_tangent(to * weight + tangent * rest);
-            });
-        }
-        if (target.options & fColor0 << i) mix<vec4>(geometry, goal, kColorLocation + 3 * i, lerp);
-    }
-}
-
 // Nothing without a weight, a mesh or leave to take part.
 static MorphShare get_share(const MorphTarget &target) {
     if (!target.mesh || !target.weight || !(target.options & fPosition)) return {};
@@ -106,10 +51,12 @@ static void blend_all(DynamicMesh *mesh) {
     RefHold hold;
     MeshBuildCache(mesh->mesh); // may run a side file, which is a script
     if (!mesh->mesh || !mesh->mesh->geometry.packed.data) return;
-    const Geometry &geometry = mesh->mesh->geometry;
-    mesh->localbounds = geometry.localbounds;
+    Geometry *geometry = &mesh->mesh->geometry;
+    mesh->localbounds = geometry->localbounds;
     for (const MorphTarget *target : mesh->morph_targets) {
-        if (get_share(*target).weight && fits(target->mesh->geometry, geometry)) blend(mesh, *target);
+        MorphShare share = get_share(*target);
+        if (!share.weight || !fits(target->mesh->geometry, *geometry)) continue;
+        GeometryBlend(geometry, target->mesh->geometry, share.options, share.weight, &mesh->localbounds);
     }
 }
 
@@ -168,6 +115,6 @@ bool DynamicMeshDeform(DynamicMesh *mesh) {
 }
 
 void DynamicMeshSetShape(DynamicMesh *mesh, const ObjectShape &shape) {
-    DeformedMeshSetShape(mesh, shape);
-    ++mesh->revision;
+    DynamicMeshSetMesh(mesh, shape.mesh);
+    DeformedMeshTakeMaterials(mesh, *shape.materials);
 }

@@ -117,6 +117,7 @@ struct Geometry {
     VertexConfig vertexconfig;
     SideData packed;
     std::vector<uint8_t> cache; // the packed vertices as they were before something deformed them, or empty
+    bool is_posed = false;      // a script had an object deform the packed vertices, to read them from here
     std::vector<std::string> primitive_names;
     std::vector<GeometryLOD> lods; // 255 at most; every one has the same primitives
     float lod_details = 0, lod_outline = 0;

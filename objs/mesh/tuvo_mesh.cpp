@@ -160,6 +160,7 @@ void MeshUpdateVertexBuffer(Mesh *mesh) {
 void MeshRestore(Mesh *mesh) {
     ProfilerZone zone("MeshRestore");
     Geometry *geometry = &mesh->geometry;
+    geometry->is_posed = false;
     SideData *packed = &geometry->packed;
     if (geometry->cache.empty()) {
         if (!(geometry->flags & fResident)) SideDataReload(packed, geometry->asset, "vertex");

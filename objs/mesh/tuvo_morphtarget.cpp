@@ -11,7 +11,7 @@ MorphTarget *MorphTargetNew(DynamicMesh *owner, const char *text) {
 }
 
 void MorphTargetFree(MorphTarget *target) {
-    target->mesh = nullptr;
+    target->mesh.hold(nullptr);
     RefFree(target);
 }
 

@@ -1,19 +1,8 @@
 // One of the meshes that a dynamic mesh is drawn towards, and how far.
 #pragma once
 
+#include "objs/mesh/tuvo_blend.h"
 #include "objs/mesh/tuvo_dynamicmesh.h"
-
-enum MorphOption : uint32_t {
-    fPosition = 2,  // takes part at all, with places and normals
-    fTexCoord0 = 4, // and its tangents; a bit for each layer
-    fTexCoord1 = 8,
-    fTexCoord2 = 16,
-    fTexCoord3 = 32,
-    fColor0 = 64, // likewise
-    fColor1 = 128,
-    fColor2 = 256,
-    fColor3 = 512,
-};
 
 struct MorphTarget : Named {
     DynamicMesh *dynamicmesh = nullptr; // owner

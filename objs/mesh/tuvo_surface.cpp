@@ -92,7 +92,8 @@ void GeometryApplyTransform(Geometry *geometry, const mat4 &matrix) {
     for (uint8_t i = 0; i < geometry->vertexconfig.switches.uv_layer; ++i)
         GeometryCalculateTangents(geometry, i, true);
     GeometryBuildVertexData(geometry);
-    if (Mesh *mesh = AssetGetRecord<Mesh>(geometry->asset)) MeshUpdateVertexBuffer(mesh);
+    if (Mesh *mesh = AssetGetRecord<Mesh>(geometry->asset))
+        MeshUpdateVertexBuffer(mesh); // a locked one gets it no other way
 }
 
 void GeometryTransformPivot(Geometry *geometry, const mat4 &matrix, bool also_vertices) {
