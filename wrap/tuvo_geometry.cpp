@@ -2,6 +2,7 @@
 #include "objs/mesh/tuvo_convexhull.h"
 #include "objs/mesh/tuvo_geometrydata.h"
 #include "objs/mesh/tuvo_surface.h"
+#include "wrap/tuvo_filled.h"
 
 #include <algorithm>
 
@@ -277,15 +278,6 @@ static const ScriptClass kClasses[] = {
     script_class<Weight>("Weight", kWeight),
     script_class<PrimitiveData>("PrimitiveData", kPrimitiveData),
     script_class<GeometryRay>("GeometryRay", kGeometryRay),
-};
-
-// Saved text fills a geometry through these.
-template <auto Set> struct Filled;
-template <class... Data, void (*Set)(Geometry *, Data...)> struct Filled<Set> {
-    static void call(Geometry *geometry, Data... data) {
-        if (!geometry) ScriptRaise("There is no Geometry to fill: the first argument is nil.");
-        Set(geometry, data...);
-    }
 };
 
 static const ScriptMember kFunctions[] = {

@@ -14,6 +14,7 @@ extern const ScriptModule kUtilsModule;
 extern const ScriptModule kValuesModule;
 
 extern const ScriptModule kApplicationModule;
+extern const ScriptModule kArmatureModule;
 extern const ScriptModule kAssetModule;
 extern const ScriptModule kBoundsModule;
 extern const ScriptModule kCameraModule;
@@ -29,11 +30,13 @@ extern const ScriptModule kMaterialModule;
 extern const ScriptModule kMeshModule;
 extern const ScriptModule kMorphTargetModule;
 extern const ScriptModule kObjectModule;
+extern const ScriptModule kPoseModule;
 extern const ScriptModule kRenderLayerModule;
 extern const ScriptModule kSamplerModule;
 extern const ScriptModule kSceneModule;
 extern const ScriptModule kScriptModule;
 extern const ScriptModule kShaderModule;
+extern const ScriptModule kSkeletonModule;
 extern const ScriptModule kSocketModule;
 extern const ScriptModule kSoundModule;
 extern const ScriptModule kStaticMeshModule;
@@ -84,6 +87,9 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kStaticMeshModule,
         &kDynamicMeshModule,
         &kMorphTargetModule,
+        &kSkeletonModule,
+        &kArmatureModule,
+        &kPoseModule,
         &kUtilityModule,
         &kSocketModule,
         &kEntityModule,
