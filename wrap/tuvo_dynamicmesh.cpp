@@ -1,6 +1,6 @@
 #include "objs/mesh/tuvo_dynamicmesh.h"
-#include "objs/bind/tuvo_bind.h"
 #include "objs/mesh/tuvo_morphtarget.h"
+#include "wrap/tuvo_deformedmesh.h"
 #include "wrap/tuvo_listed.h"
 
 using Targets = Listed<&DynamicMesh::morph_targets>;
@@ -11,18 +11,9 @@ static const ScriptMember kDynamicMesh[] = {
     count("morphtarget_count", &DynamicMesh::morph_targets),
     number("revision", &DynamicMesh::revision),
     method("SetMesh", DynamicMeshSetMesh),
-    method("SetMaterial",
-           [](DynamicMesh *mesh, uint8_t lod, int32_t mask, uint16_t primitive, Material *material) {
-               return DeformedMeshSetMaterial(mesh, lod, uint32_t(mask), primitive, material);
-           }),
-    method("CopyMaterials",
-           [](DynamicMesh *mesh, uint8_t lod, int32_t from, int32_t to) {
-               return DeformedMeshCopyMaterials(mesh, lod, uint32_t(from), uint32_t(to));
-           }),
-    method("GetMaterial",
-           [](DynamicMesh *mesh, uint8_t lod, int32_t mask, uint16_t primitive) {
-               return DeformedMeshGetMaterial(*mesh, lod, uint32_t(mask), primitive);
-           }),
+    method("SetMaterial", Materials<DynamicMesh>::set),
+    method("CopyMaterials", Materials<DynamicMesh>::copy),
+    method("GetMaterial", Materials<DynamicMesh>::get),
     method("AddMorphTarget", DynamicMeshAddMorphTarget),
     method("GetMorphTarget", Targets::find),
     method("GetMorphTargetAt", Targets::get),

@@ -16,6 +16,7 @@ extern const ScriptModule kValuesModule;
 extern const ScriptModule kApplicationModule;
 extern const ScriptModule kArmatureModule;
 extern const ScriptModule kAssetModule;
+extern const ScriptModule kBoneModule;
 extern const ScriptModule kBoundsModule;
 extern const ScriptModule kCameraModule;
 extern const ScriptModule kDynamicMeshModule;
@@ -36,6 +37,7 @@ extern const ScriptModule kSamplerModule;
 extern const ScriptModule kSceneModule;
 extern const ScriptModule kScriptModule;
 extern const ScriptModule kShaderModule;
+extern const ScriptModule kSkeletalMeshModule;
 extern const ScriptModule kSkeletonModule;
 extern const ScriptModule kSocketModule;
 extern const ScriptModule kSoundModule;
@@ -90,6 +92,8 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kSkeletonModule,
         &kArmatureModule,
         &kPoseModule,
+        &kSkeletalMeshModule,
+        &kBoneModule,
         &kUtilityModule,
         &kSocketModule,
         &kEntityModule,

@@ -97,10 +97,9 @@ static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::
         method("AddAttachment", ObjectAddAttachment).expects(",ObjectType const,int const"),
         method("AddAdaptiveMesh", Adders::add<AdaptiveMesh>),
         method("AddRegion", Adders::add_typed<Region>).expects(",CollisionBounds const"),
-        method("GetAttachment",
-               [](Object *object, const char *name) {
-                   return name ? ObjectGetAttachment(*object, UtilsHash(name)) : nullptr;
-               }),
+        method(
+            "GetAttachment",
+            [](Object *object, const char *name) { return ObjectGetAttachment(object->attachments, name); }),
         method("GetAttachmentAt", Attachments::get),
         method("GetAttachmentIndex", Attachments::index),
         method("RemoveAttachment", ObjectRemoveAttachment),

@@ -54,9 +54,9 @@ Object *ObjectAddAttachment(Object *object, const char *text, ObjectType type, i
     return child;
 }
 
-Object *ObjectGetAttachment(const Object &object, uint32_t name_hash) {
-    for (size_t i = object.attachments.count; i-- > 0;) {
-        if (object.attachments[i]->name_hash == name_hash) return object.attachments[i];
+Object *ObjectGetAttachment(const List<Object, uint16_t> &attachments, const char *name) {
+    for (size_t i = name ? attachments.count : 0; i-- > 0;) {
+        if (attachments[i]->name_hash == UtilsHash(name)) return attachments[i];
     }
     return nullptr;
 }

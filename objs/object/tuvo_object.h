@@ -129,7 +129,7 @@ extern uint32_t object_moves;
 
 // A new child, which stands at the world's origin. Null when there is no room for one more.
 Object *ObjectAddAttachment(Object *object, const char *text, ObjectType type, int subkind);
-Object *ObjectGetAttachment(const Object &object, uint32_t name_hash);
+Object *ObjectGetAttachment(const List<Object, uint16_t> &attachments, const char *name); // the last
 bool ObjectRemoveAttachment(Object *object, Object *child); // frees it; null frees all children
 
 // Both keep its placement in the world. Location, rotation and scale stay what they were. A bone of another

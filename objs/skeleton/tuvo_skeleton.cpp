@@ -128,7 +128,12 @@ static const char *mesh_fault(const Skeleton &skeleton, Mesh *mesh) {
 bool SkeletonVerifyMesh(const Skeleton &skeleton, Mesh *mesh) { return mesh && !mesh_fault(skeleton, mesh); }
 
 bool SkeletonSetMesh(Skeleton *skeleton, Mesh *mesh) {
-    if (mesh && !is_accepted(*skeleton, "mesh", mesh_fault(*skeleton, mesh))) return false;
+    if (mesh && !is_accepted(*skeleton, "mesh", mesh_fault(*skeleton, mesh))) {
+        // Only one of the two files may be new: the next saving still names the mesh.
+        bool is_loading = skeleton->asset && skeleton->asset->flags & kAssetLoading;
+        if (is_loading && mesh->asset) skeleton->mesh.missing = mesh->asset->uid;
+        return false;
+    }
     skeleton->mesh = mesh;
     return true;
 }
