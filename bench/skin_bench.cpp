@@ -1,53 +1,110 @@
-// 100 skinned characters of 5,000 vertices beside a plain loop.
+// Skinned characters in motion beside a plain loop that transforms each vertex once for each of its weights
+// and uploads the same.
 #include "bench/turns.h"
-#include "objs/skeleton/tuvo_skin.h"
+#include "objs/base/tuvo_log.h"
 #include "objs/gfx/tuvo_gfx.h"
+#include "objs/lvm/tuvo_lvm.h"
+#include "objs/object/tuvo_scene.h"
+#include "objs/skeleton/tuvo_skeletalmesh.h"
 #include "tests/window.h"
-#include <cstring>
+#include "wrap/tuvo_modules.h"
 
-static void plain(Geometry *g, std::span<const mat4> skins) {
-    std::span<const Weight> weights = SideDataItems<const Weight>(g->weights);
-    size_t stride = g->vertexconfig.stride;
-    struct V { vec3 p; uint32_t first, count; vec3 n; vec2 uv; vec4 t; };
-    static_assert(sizeof(V) == 56);
-    for (size_t i = 0; i < g->cache.size(); i += stride) {
-        V from; memcpy(&from, &g->cache[i], stride);
-        V to = from;
-        to.p = to.n = {}; to.t = {0, 0, 0, from.t.w};
-        for (uint32_t k = from.first; k < from.first + from.count; ++k) {
-            const mat4 &m = skins[weights[k].joint_index];
-            float s = weights[k].influence;
-            to.p += Vec3MulMat4(from.p, m) * s;
-            to.n += Vec3MulRot(from.n, m) * s;
-            vec3 t = Vec3MulRot(Vec4ToVec3(from.t), m) * s;
-            to.t += Vec3ToVec4(t, 0);
+#include <vector>
+
+static constexpr uint32_t kCharacters = 100, kVertices = 5000, kWeights = 4, kJoints = 50;
+
+struct PackedVertex {
+    vec3 position;
+    uint32_t first_weight, weight_count;
+    vec3 normal;
+    vec2 texcoord;
+    vec4 tangent;
+};
+
+static Mesh *make_mesh() {
+    Mesh *mesh = MeshNew(nullptr);
+    Geometry *geometry = &mesh->geometry;
+    GeometryAllocVertexArray(geometry, kVertices, true, false, true, 1, true, 0);
+    SideDataResize(&geometry->weights, kVertices * kWeights * sizeof(Weight));
+    std::span weights = SideDataItems<Weight>(geometry->weights);
+    for (uint32_t i = 0; i < weights.size(); ++i)
+        weights[i] = {uint16_t((i / kWeights / 100 + i % kWeights) % kJoints), 0, 1.0f / kWeights};
+    for (uint32_t i = 0; i < kVertices; ++i) {
+        Vertex *vertex = &geometry->vertices[i];
+        vertex->position = {float(i % 71), float(i % 13), float(i / 100)};
+        vertex->normal = {0, 0, 1};
+        vertex->layers[0].tangent = {1, 0, 0, 1};
+        vertex->weight_index = int32_t(i * kWeights);
+        vertex->weight_count = kWeights;
+    }
+    GeometryUpdateVertexConfig(geometry);
+    GeometryBuildVertexData(geometry);
+    return mesh;
+}
+
+static void bend_plainly(const SkeletalMesh &character, std::vector<PackedVertex> *vertices) {
+    const Geometry &geometry = character.mesh->geometry;
+    auto *from = reinterpret_cast<const PackedVertex *>(geometry.cache.data());
+    std::span weights = SideDataItems<const Weight>(geometry.weights);
+    for (uint32_t i = 0; i < kVertices; ++i) {
+        PackedVertex vertex = from[i];
+        vec3 position, normal, tangent;
+        for (uint32_t j = 0; j < vertex.weight_count; ++j) {
+            const Weight &weight = weights[vertex.first_weight + j];
+            const mat4 &matrix = character.bones[weight.joint_index]->skin_matrix;
+            position += Vec3MulMat4(vertex.position, matrix) * weight.influence;
+            normal += Vec3MulRot(vertex.normal, matrix) * weight.influence;
+            tangent += Vec3MulRot(Vec4ToVec3(vertex.tangent), matrix) * weight.influence;
         }
-        memcpy(g->packed.data + i, &to, stride);
+        vertex.position = position;
+        vertex.normal = normal;
+        vertex.tangent = Vec3ToVec4(tangent, vertex.tangent.w);
+        (*vertices)[i] = vertex;
     }
 }
 
 static void Skinned(benchmark::State &state) {
-    OpenWindow(); GfxInit();
-    Geometry g;
-    GeometryAllocVertexArray(&g, 5000, true, false, true, 1, true, 0);
-    SideDataResize(&g.weights, 5000 * 4 * 8);
-    std::span w = SideDataItems<Weight>(g.weights);
-    for (int i = 0; i < 5000; ++i) {
-        g.vertices[i].position = {float(i % 7), float(i % 11), float(i % 13)};
-        g.vertices[i].normal = {0, 0, 1};
-        g.vertices[i].layers[0].tangent = {1, 0, 0, 1};
-        g.vertices[i].weight_index = i * 4; g.vertices[i].weight_count = 4;
-        for (int k = 0; k < 4; ++k) w[i * 4 + k] = {uint16_t((i / 100 + k) % 50), 0, 0.25f};
+    OpenWindow();
+    LogInit();
+    GfxInit();
+    LvmInit(ScriptModules());
+    Skeleton *skeleton = SkeletonNew(nullptr);
+    SkeletonAllocJoints(skeleton, kJoints);
+    for (int i = 0; i < int(kJoints); ++i)
+        SkeletonSetJoint(skeleton, uint16_t(i), "", i - 1, mat4_identity());
+    SkeletonSetMesh(skeleton, make_mesh());
+    Scene *scene = SceneNew(nullptr);
+    std::vector<SkeletalMesh *> characters;
+    for (uint32_t i = 0; i < kCharacters; ++i) {
+        Object *object = SceneAddObject(scene, "", ObjectType::kSkeletalMesh, 0);
+        object->flags |= kObjectVisible;
+        characters.push_back(ObjectGetData<SkeletalMesh>(object));
+        SkeletalMeshSetSkeleton(characters.back(), skeleton);
     }
-    GeometryUpdateVertexConfig(&g);
-    GeometryBuildVertexData(&g);
-    g.cache.assign(g.packed.data, g.packed.data + g.packed.size);
-    std::vector<mat4> skins(50, mat4_identity());
-    std::vector<uint32_t> buffers(100);
-    for (auto &b : buffers) { b = GfxGenBuffer(); GfxBindBuffer(GL_ARRAY_BUFFER, b); GfxBufferData(GL_ARRAY_BUFFER, g.packed.size, g.packed.data, GL_DYNAMIC_DRAW); }
-    auto upload = [&](uint32_t b) { GfxBindBuffer(GL_ARRAY_BUFFER, b); GfxBufferSubData(GL_ARRAY_BUFFER, 0, g.packed.size, g.packed.data); };
-    int what = int(state.range(0));
-    Turns(state, [&] { for (auto b : buffers) { if (what & 1) SkinVertices(&g, skins); if (what & 2) upload(b); } },
-          [&] { for (auto b : buffers) { if (what & 1) plain(&g, skins); if (what & 2) upload(b); } });
+    SceneUpdate(scene);
+    std::vector<uint32_t> buffers;
+    std::vector<PackedVertex> vertices(kVertices);
+    for (uint32_t i = 0; i < kCharacters; ++i) {
+        buffers.push_back(GfxGenBuffer());
+        GfxBindBuffer(GL_ARRAY_BUFFER, buffers.back());
+        GfxBufferData(GL_ARRAY_BUFFER, kVertices * sizeof(PackedVertex), vertices.data(), GL_DYNAMIC_DRAW);
+    }
+    Turns(
+        state,
+        [&] {
+            for (SkeletalMesh *character : characters) {
+                Bone *root = character->bones[0]; // moves all others
+                root->transform.location.x += 0.01f;
+                BoneUpdateBasis(root);
+            }
+            SceneUpdate(scene);
+        },
+        [&] {
+            for (uint32_t i = 0; i < kCharacters; ++i) {
+                bend_plainly(*characters[i], &vertices);
+                GfxBindBuffer(GL_ARRAY_BUFFER, buffers[i]);
+                GfxBufferSubData(GL_ARRAY_BUFFER, 0, kVertices * sizeof(PackedVertex), vertices.data());
+            }
+        });
 }
-BENCHMARK(Skinned)->DenseRange(1, 3)->UseManualTime();
+BENCHMARK(Skinned)->UseManualTime();

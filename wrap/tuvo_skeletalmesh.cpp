@@ -13,6 +13,12 @@ static bool set_bind_pose(SkeletalMesh *mesh) {
     return true;
 }
 
+static bool calculate_pose(SkeletalMesh *mesh) {
+    if (!SkeletalMeshCalculatePose(mesh)) return false;
+    mesh->mesh->geometry.is_posed = true;
+    return true;
+}
+
 static bool have_selection(SkeletalMesh *mesh) {
     return std::ranges::any_of(mesh->bones, [](const Bone *bone) { return bone->flags & kBoneSelected; });
 }
@@ -29,7 +35,7 @@ static const ScriptMember kSkeletalMesh[] = {
     method("GetBoneIndex", get_bone_index),
     method("GetBoneAt", SkeletalMeshGetBoneAt),
     method("SetBindPose", set_bind_pose),
-    method("CalculatePose", SkeletalMeshCalculatePose),
+    method("CalculatePose", calculate_pose),
     method("UpdatePose", [](SkeletalMesh *mesh, bool) { return SkeletalMeshUpdatePose(mesh); }),
     method("HaveSelection", have_selection),
     method("GetPose", SkeletalMeshGetPose),

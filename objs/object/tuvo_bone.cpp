@@ -9,7 +9,7 @@ static void compose(void *bone) {
     TransformCompose(&owner.transform, is_quaternion(owner));
 }
 
-void BoneUpdateBasis(Bone *bone) { TransformUpdate(bone, compose); }
+void BoneUpdateBasis(Bone *bone) { TransformUpdate(&bone->transform, bone, compose); }
 
 void BoneDecomposeBasis(Bone *bone, const mat4 &matrix) {
     bone->transform.basis_matrix = matrix;

@@ -9,7 +9,7 @@ static void compose(void *object) {
     TransformCompose(&owner.transform, is_quaternion(owner));
 }
 
-void ObjectUpdateBasis(Object *object) { TransformUpdate(object, compose); }
+void ObjectUpdateBasis(Object *object) { TransformUpdate(&object->transform, object, compose); }
 
 static ObjectPlacement *placement;
 

@@ -12,6 +12,7 @@ Armature *ArmatureNew(const char *name) {
 
 Armature *ArmatureFree(Armature *armature) {
     if (!AssetRelease(armature)) return armature;
+    armature->skeleton = nullptr;
     RefRetire(armature);
     return nullptr;
 }

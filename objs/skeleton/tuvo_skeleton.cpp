@@ -33,6 +33,7 @@ static void replace_joints(Skeleton *skeleton, std::vector<Joint> joints) {
 Skeleton *SkeletonFree(Skeleton *skeleton) {
     if (!AssetRelease(skeleton)) return skeleton;
     replace_joints(skeleton, {});
+    skeleton->mesh = nullptr;
     RefRetire(skeleton);
     return nullptr;
 }

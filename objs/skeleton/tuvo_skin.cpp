@@ -53,11 +53,11 @@ static std::vector<uint32_t> find_directions(const VertexConfig &config) {
 std::optional<LocalBounds> SkinVertices(Geometry *geometry, const List<Bone, uint16_t> &bones) {
     const VertexConfig &config = geometry->vertexconfig;
     const VertexAttribute *weight_run = VertexConfigFind(config, kWeightLocation);
-    uint32_t count = GeometryGetVertexCount(*geometry);
-    if (!weight_run || !geometry->packed.data || !count) return {};
+    std::span<const Weight> weights = SideDataItems<const Weight>(geometry->weights);
+    uint32_t count = geometry->packed.data ? GeometryGetVertexCount(*geometry) : 0;
+    if (!weight_run || weights.empty() || !count) return {};
 
     std::span<const Rows> matrices = gather(bones);
-    std::span<const Weight> weights = SideDataItems<const Weight>(geometry->weights);
     std::vector<uint32_t> directions = find_directions(config);
     Row min = Row() + 1e9f, max = -min;
     uint8_t *vertex = geometry->packed.data;
