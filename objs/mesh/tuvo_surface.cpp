@@ -5,7 +5,6 @@
 #include "objs/mesh/tuvo_mesh.h"
 
 #include <algorithm>
-#include <cfloat>
 
 // Adds up what triangles contribute to their corners, once for each group of vertices that share it.
 template <class Sum> struct CornerSums {
@@ -74,13 +73,8 @@ void GeometryCalculateTangents(Geometry *geometry, uint8_t layer, bool separate)
 }
 
 void GeometryCalculateLocalBounds(Geometry *geometry) {
-    if (geometry->vertices.empty()) return;
-    vec3 min = {FLT_MAX, FLT_MAX, FLT_MAX}, max = -min;
-    for (const Vertex &vertex : geometry->vertices) {
-        min = VecMin(min, vertex.position);
-        max = VecMax(max, vertex.position);
-    }
-    BoundsSetExtent(&geometry->localbounds, min, max);
+    BoundsSetAround(&geometry->localbounds, geometry->vertices,
+                    [](const Vertex &vertex) { return vertex.position; });
 }
 
 void GeometryApplyTransform(Geometry *geometry, const mat4 &matrix) {

@@ -20,11 +20,10 @@ void SkeletalMeshFree(SkeletalMesh *mesh) {
 
 // Materials are kept for a mesh that can't be had at present.
 static void show_mesh(SkeletalMesh *mesh) {
-    AssetUse<Mesh> shown;
-    shown.missing = mesh->skeleton.missing;
-    if (mesh->skeleton) shown = mesh->skeleton->mesh;
-    if (shown.missing) asset_missing = {AssetType::kMesh, shown.missing};
-    DeformedMeshSetMesh(mesh, shown);
+    const Skeleton *skeleton = mesh->skeleton;
+    uint32_t missing = skeleton ? skeleton->mesh.missing : mesh->skeleton.missing;
+    if (missing) asset_missing = {AssetType::kMesh, missing};
+    DeformedMeshSetMesh(mesh, skeleton ? static_cast<Mesh *>(skeleton->mesh) : nullptr);
 }
 
 static void add_bones(SkeletalMesh *mesh, size_t count) {
@@ -50,13 +49,8 @@ static const Bone *get_parent(const SkeletalMesh &mesh, const Bone &bone) {
 }
 
 static void bound_bones(SkeletalMesh *mesh) {
-    if (!mesh->bones.count) return;
-    vec3 min = mat4_get_loc(mesh->bones[0]->pose_matrix), max = min;
-    for (const Bone *bone : mesh->bones) {
-        min = VecMin(min, mat4_get_loc(bone->pose_matrix));
-        max = VecMax(max, mat4_get_loc(bone->pose_matrix));
-    }
-    BoundsSetExtent(&mesh->localbounds, min, max);
+    BoundsSetAround(&mesh->localbounds, std::span(mesh->bones.items, mesh->bones.count),
+                    [](const Bone *bone) { return mat4_get_loc(bone->pose_matrix); });
 }
 
 void SkeletalMeshSetBindPose(SkeletalMesh *mesh) {

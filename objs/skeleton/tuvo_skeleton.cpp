@@ -140,13 +140,8 @@ bool SkeletonSetMesh(Skeleton *skeleton, Mesh *mesh) {
 }
 
 void SkeletonCalculateLocalBounds(Skeleton *skeleton) {
-    if (skeleton->joints.empty()) return;
-    vec3 min = mat4_get_loc(skeleton->joints[0].bind_matrix), max = min;
-    for (const Joint &joint : skeleton->joints) {
-        min = VecMin(min, mat4_get_loc(joint.bind_matrix));
-        max = VecMax(max, mat4_get_loc(joint.bind_matrix));
-    }
-    BoundsSetExtent(&skeleton->localbounds, min, max);
+    BoundsSetAround(&skeleton->localbounds, skeleton->joints,
+                    [](const Joint &joint) { return mat4_get_loc(joint.bind_matrix); });
 }
 
 void SkeletonWriteLua(const Skeleton *skeleton, LuaText *text) {
