@@ -50,7 +50,7 @@ TEST(GeometryLayoutTest, PackedVerticesComeBackWhole) {
     std::vector<Vertex> before = geometry.vertices;
     ASSERT_TRUE(GeometryBuildVertexData(&geometry));
     geometry.vertexconfig.switches.normals = false; // counts once a layout is derived from it
-    GeometryRestoreVertexArray(&geometry);
+    GeometryRestoreVertexArray(&geometry, false);
     EXPECT_EQ(memcmp(before.data(), geometry.vertices.data(), 3 * sizeof(Vertex)), 0);
 
     geometry.vertices[0].position = geometry.vertices[1].position = {7, 7, 7};
@@ -295,7 +295,7 @@ TEST(ConvexHullTest, APlaceIsOnePoint) {
     EXPECT_THAT(numbers, ElementsAre(1, 1, 0, 0));
 
     GeometryTransformPivot(&geometry, mat4_translate(mat4_identity(), 0, 0, 5), false);
-    GeometryUpdateConvexHull(&geometry);
+    GeometryUpdateConvexHull(&geometry, false);
     for (vec3 point : SideDataItems<vec3>(geometry.convex_hull.points)) EXPECT_GE(point.z, 5);
 }
 

@@ -84,7 +84,7 @@ TEST_F(MeshSaveTest, ADeformationIsNotSaved) {
     MeshBuildCache(deformed);
     GeometryBuildConvexHull(&deformed->geometry);
     for (uint32_t i = 0; i < 3; ++i) geometry_packed_position(deformed->geometry, i).x = 9;
-    GeometryUpdateConvexHull(&deformed->geometry);
+    GeometryUpdateConvexHull(&deformed->geometry, true);
     EXPECT_EQ(places("7"), "999");
     save("7");
     MeshRestore(deformed);
@@ -202,7 +202,7 @@ TEST_F(MeshSaveTest, DataThatDoesNotFitIsRefused) {
     };
     for (const auto &damage : cases) {
         unload("7");
-        GeometryRestoreVertexArray(&mesh("7")->geometry);
+        GeometryRestoreVertexArray(&mesh("7")->geometry, false);
         std::string file = std::string("shapes/7.") + damage.part;
         std::string before = places("7") + last_elements("7");
         run(std::string("geo = Lib:GetMesh(7).geometry Geometry.") + damage.code);

@@ -2,6 +2,7 @@
 #include "objs/mesh/tuvo_convexhull.h"
 #include "objs/mesh/tuvo_geometrydata.h"
 #include "objs/mesh/tuvo_surface.h"
+#include "wrap/tuvo_filled.h"
 
 #include <algorithm>
 
@@ -13,7 +14,8 @@ template <class T> static std::vector<T *> references(std::span<T> items) {
 
 // Makes sure that there is something to read or to write over.
 static std::vector<Vertex> &restored_vertices(Geometry *geometry) {
-    if (geometry->vertices.empty() && geometry->vertexconfig.stride) GeometryRestoreVertexArray(geometry);
+    if (geometry->vertices.empty() && geometry->vertexconfig.stride)
+        GeometryRestoreVertexArray(geometry, false);
     return geometry->vertices;
 }
 
@@ -102,7 +104,7 @@ static bool build_some_vertices(Geometry *geometry, Geometry *, uint32_t first, 
 
 static bool restore_vertices(Geometry *geometry) {
     if (!geometry->vertexconfig.stride) return false;
-    GeometryRestoreVertexArray(geometry);
+    GeometryRestoreVertexArray(geometry, geometry->is_posed);
     return true;
 }
 
@@ -178,7 +180,7 @@ static const ScriptMember kGeometry[] = {
     method("BuildTriangleEdges", [](Geometry *geometry) { GeometryBuildTriangleEdges(geometry); }),
     method("UpdateConvexHull",
            [](Geometry *geometry) {
-               if (geometry->convex_hull.points.data) GeometryUpdateConvexHull(geometry);
+               if (geometry->convex_hull.points.data) GeometryUpdateConvexHull(geometry, geometry->is_posed);
            }),
     method("GetPrimitive", GeometryGetPrimitive),
     method("RenamePrimitive", GeometryRenamePrimitive),
@@ -276,15 +278,6 @@ static const ScriptClass kClasses[] = {
     script_class<Weight>("Weight", kWeight),
     script_class<PrimitiveData>("PrimitiveData", kPrimitiveData),
     script_class<GeometryRay>("GeometryRay", kGeometryRay),
-};
-
-// Saved text fills a geometry through these.
-template <auto Set> struct Filled;
-template <class... Data, void (*Set)(Geometry *, Data...)> struct Filled<Set> {
-    static void call(Geometry *geometry, Data... data) {
-        if (!geometry) ScriptRaise("There is no Geometry to fill: the first argument is nil.");
-        Set(geometry, data...);
-    }
 };
 
 static const ScriptMember kFunctions[] = {

@@ -14,10 +14,13 @@ extern const ScriptModule kUtilsModule;
 extern const ScriptModule kValuesModule;
 
 extern const ScriptModule kApplicationModule;
+extern const ScriptModule kArmatureModule;
 extern const ScriptModule kAssetModule;
+extern const ScriptModule kBoneModule;
 extern const ScriptModule kBoundsModule;
 extern const ScriptModule kCameraModule;
 extern const ScriptModule kCurveModule;
+extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEntityModule;
 extern const ScriptModule kFrameBufferModule;
 extern const ScriptModule kGeometryModule;
@@ -27,12 +30,16 @@ extern const ScriptModule kLightSourceModule;
 extern const ScriptModule kLvmThreadModule;
 extern const ScriptModule kMaterialModule;
 extern const ScriptModule kMeshModule;
+extern const ScriptModule kMorphTargetModule;
 extern const ScriptModule kObjectModule;
+extern const ScriptModule kPoseModule;
 extern const ScriptModule kRenderLayerModule;
 extern const ScriptModule kSamplerModule;
 extern const ScriptModule kSceneModule;
 extern const ScriptModule kScriptModule;
 extern const ScriptModule kShaderModule;
+extern const ScriptModule kSkeletalMeshModule;
+extern const ScriptModule kSkeletonModule;
 extern const ScriptModule kSocketModule;
 extern const ScriptModule kSoundModule;
 extern const ScriptModule kStaticMeshModule;
@@ -82,6 +89,13 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kMeshModule,
         &kCameraModule,
         &kStaticMeshModule,
+        &kDynamicMeshModule,
+        &kMorphTargetModule,
+        &kSkeletonModule,
+        &kArmatureModule,
+        &kPoseModule,
+        &kSkeletalMeshModule,
+        &kBoneModule,
         &kUtilityModule,
         &kSocketModule,
         &kEntityModule,

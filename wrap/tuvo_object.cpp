@@ -7,8 +7,6 @@
 #include "wrap/tuvo_transform.h"
 #include "wrap/tuvo_variableaccess.h"
 
-struct Bone;
-
 template <class Record> static ScriptMember record_of_kind() {
     return property(
         ObjectGetKind(object_type<Record>).member, +[](ObjectData *data) {
@@ -61,8 +59,8 @@ using Scale = TransformView<Object, vec3, &Transform::scale, ObjectUpdateBasis>;
 
 static const char *get_name(Object *object) { return object->name; }
 
-static bool attach(Object *object, Object *parent, Bone *) {
-    return parent ? ObjectAttach(object, parent) : ObjectDetach(object);
+static bool attach(Object *object, Object *parent, Bone *bone) {
+    return parent ? ObjectAttach(object, parent, bone) : ObjectDetach(object);
 }
 
 static constexpr uint32_t kPassing = kObjectGridViewer | kObjectCreated | kObjectDetachFirst | kObjectRemoved;
@@ -75,6 +73,7 @@ static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::
         view("bounds", &Object::bounds, kReadOnly).saved(),
         reference("scene", &Object::scene),
         reference("root", &Object::root),
+        reference("root_bone", &Object::root_bone),
         view("data", &Object::data, kReadOnly),
         view("handler", &Object::handler, kReadOnly),
         count("attachment_count", &Object::attachments),
@@ -98,10 +97,9 @@ static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::
         method("AddAttachment", ObjectAddAttachment).expects(",ObjectType const,int const"),
         method("AddAdaptiveMesh", Adders::add<AdaptiveMesh>),
         method("AddRegion", Adders::add_typed<Region>).expects(",CollisionBounds const"),
-        method("GetAttachment",
-               [](Object *object, const char *name) {
-                   return name ? ObjectGetAttachment(*object, UtilsHash(name)) : nullptr;
-               }),
+        method(
+            "GetAttachment",
+            [](Object *object, const char *name) { return ObjectGetAttachment(object->attachments, name); }),
         method("GetAttachmentAt", Attachments::get),
         method("GetAttachmentIndex", Attachments::index),
         method("RemoveAttachment", ObjectRemoveAttachment),

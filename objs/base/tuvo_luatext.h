@@ -50,6 +50,7 @@ template <> inline constexpr const char *luatext_vector<vec2> = "Vec2";
 template <> inline constexpr const char *luatext_vector<vec3> = "Vec3";
 template <> inline constexpr const char *luatext_vector<vec4> = "Vec4";
 template <> inline constexpr const char *luatext_vector<quat> = "Quat";
+template <> inline constexpr const char *luatext_vector<mat4> = "Mat4";
 
 template <class T> constexpr LuaValueKind luatext_kind() {
     if constexpr (luatext_vector<T> != nullptr) {
@@ -77,7 +78,7 @@ struct LuaValue {
     template <class T> LuaValue(const T &value) : kind(luatext_kind<T>()) {
         if constexpr (luatext_kind<T>() == kLuaVector) {
             integer = sizeof value / sizeof(float);
-            floats = &value.x;
+            floats = reinterpret_cast<const float *>(&value);
             text = luatext_vector<T>;
         } else if constexpr (luatext_kind<T>() == kLuaRecord) {
             integer = value->uid;
@@ -120,7 +121,7 @@ constexpr bool luatext_accepts(char conversion, LuaValueKind kind) {
 //   %d %u      an integer, written with the sign that its type gives it
 //   %f %.2f    a float, with six decimals or with as many as the digit says
 //   %b         a flag as true or false
-//   %v         a vector or quaternion as the call that makes it
+//   %v         a vector, quaternion or matrix as the call that makes it
 //   %s         text as it stands
 //   %q         text as a quoted Lua string; for a pointer to a named record that is its "name@uid",
 //              in which an '@' of the name becomes '_'

@@ -32,6 +32,18 @@ template <class Record> void BoundsSetExtent(Record *bounds, vec3 min, vec3 max)
     bounds->radius = VecHigh(bounds->size);
 }
 
+// Around what has a place; the bounds stay as they are when that is nothing.
+template <class Record, class Items, class PlaceOf>
+void BoundsSetAround(Record *bounds, const Items &items, PlaceOf place_of) {
+    if (std::empty(items)) return;
+    vec3 min = place_of(*std::begin(items)), max = min;
+    for (const auto &item : items) {
+        min = VecMin(min, place_of(item));
+        max = VecMax(max, place_of(item));
+    }
+    BoundsSetExtent(bounds, min, max);
+}
+
 bbox BBoxTransform(vec3 center, vec3 size, mat4 matrix); // size in half extents
 void BoundsSetBox(Bounds *bounds, bbox box);             // and the extent around it
 void BoundsTransform(Bounds *bounds, const LocalBounds &local, mat4 matrix);

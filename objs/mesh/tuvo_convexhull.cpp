@@ -21,9 +21,11 @@ ConvexHullData *GeometryBuildConvexHull(Geometry *geometry) {
     ConvexHullData *hull = &geometry->convex_hull;
     if (geometry_need(geometry, &hull->points, "convexhull")) return hull;
     ProfilerZone zone("GeometryBuildConvexHull");
-    if (!geometry_need(geometry, &geometry->packed, "vertex")) return nullptr;
-    auto place = [&](uint32_t i) { return geometry_packed_position(*geometry, i); };
-    VertexGroups groups = geometry_group(GeometryGetVertexCount(*geometry), place);
+    std::string_view vertices = geometry_need_vertices(geometry, false);
+    if (vertices.empty()) return nullptr;
+    size_t stride = geometry->vertexconfig.stride;
+    auto place = [&](uint32_t i) { return *reinterpret_cast<const vec3 *>(vertices.data() + i * stride); };
+    VertexGroups groups = geometry_group(uint32_t(vertices.size() / stride), place);
     std::vector<vec3> points;
     for (HullPoint range : groups.ranges) points.push_back(place(groups.vertices[range.first]));
     bool is_built = SideDataSetAll({{&hull->points, geometry_bytes(points)},
@@ -46,13 +48,12 @@ std::vector<vec3> geometry_hull_points(const Geometry &geometry, std::string_vie
     return moved;
 }
 
-void GeometryUpdateConvexHull(Geometry *geometry) {
+void GeometryUpdateConvexHull(Geometry *geometry, bool deformed) {
     ProfilerZone zone("GeometryUpdateConvexHull");
-    geometry_need(geometry, &geometry->packed, "vertex");
     ConvexHullData *hull = GeometryBuildConvexHull(geometry);
-    if (!hull || !geometry->packed.data) return;
-    std::vector<vec3> moved =
-        geometry_hull_points(*geometry, geometry_bytes(SideDataItems<uint8_t>(geometry->packed)));
+    std::string_view vertices = geometry_need_vertices(geometry, deformed);
+    if (!hull || vertices.empty()) return;
+    std::vector<vec3> moved = geometry_hull_points(*geometry, vertices);
     std::ranges::copy(moved, SideDataItems<vec3>(hull->points).begin());
 }
 

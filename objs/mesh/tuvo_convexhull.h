@@ -24,7 +24,8 @@ ConvexHullData *GeometryBuildConvexHull(Geometry *geometry);
 TriangleMeshData *GeometryBuildTriangleMesh(Geometry *geometry);
 SideData *GeometryBuildTriangleEdges(Geometry *geometry);
 
-void GeometryUpdateConvexHull(Geometry *geometry); // moves the points to where the packed vertices are now
+// Moves the points to where the packed vertices are now.
+void GeometryUpdateConvexHull(Geometry *geometry, bool deformed);
 std::vector<vec3> geometry_hull_points(const Geometry &geometry, std::string_view packed);
 void geometry_free_convex_hull(Geometry *geometry); // and what is built over its points
 

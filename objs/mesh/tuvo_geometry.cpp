@@ -6,6 +6,16 @@
 #include <algorithm>
 #include <cstring>
 
+uint32_t GeometryGetGeneration(Geometry *geometry) {
+    static uint32_t latest;
+    bool has_changed = (geometry->flags & (fRebuildBuffers | fLocked)) == fRebuildBuffers;
+    if (has_changed || !geometry->generation) {
+        geometry->generation = ++latest;
+        geometry->flags &= ~fRebuildBuffers;
+    }
+    return geometry->generation;
+}
+
 std::string_view geometry_undeformed(const Geometry &geometry) {
     return geometry.cache.empty() ? geometry_bytes(SideDataItems<uint8_t>(geometry.packed))
                                   : geometry_bytes(geometry.cache);
@@ -15,6 +25,12 @@ std::string_view geometry_undeformed(const Geometry &geometry) {
 bool geometry_need(Geometry *geometry, SideData *block, const char *part) {
     bool is_stored = geometry->vertexconfig.stride && !(geometry->flags & fResident);
     return is_stored ? SideDataNeed(block, geometry->asset, part) : block->data != nullptr;
+}
+
+std::string_view geometry_need_vertices(Geometry *geometry, bool deformed) {
+    if (deformed || geometry->cache.empty()) geometry_need(geometry, &geometry->packed, "vertex");
+    return deformed ? geometry_bytes(SideDataItems<uint8_t>(geometry->packed))
+                    : geometry_undeformed(*geometry);
 }
 
 // Elements are checked against the vertices, so it must be known by then how many there are.
@@ -69,23 +85,13 @@ void GeometryCleanup(Geometry *geometry) {
     geometry->lods.clear();
     geometry->primitive_names.clear();
     geometry->vertexconfig = {};
+    geometry->flags |= fRebuildBuffers;
 }
 
 // Where the attribute of each location lies in a Vertex. All consist of 32-bit words.
 struct VertexField {
     uint8_t components;
     uint16_t offset;
-};
-
-enum VertexLocation : uint8_t {
-    kPositionLocation,
-    kWeightLocation,
-    kPointSizeLocation,
-    kNormalLocation,
-    kTexcoordLocation, // this and the next two once for each layer
-    kTangentLocation,
-    kColorLocation,
-    kLocationCount = kTexcoordLocation + 3 * 4
 };
 
 static constexpr std::array<VertexField, kLocationCount> kVertexFields = [] {
@@ -102,6 +108,11 @@ static constexpr std::array<VertexField, kLocationCount> kVertexFields = [] {
     }
     return fields;
 }();
+
+const VertexAttribute *VertexConfigFind(const VertexConfig &config, int location) {
+    auto attribute = std::ranges::find(config.attributes, location, &VertexAttribute::location);
+    return attribute == config.attributes.end() ? nullptr : &*attribute;
+}
 
 static void derive_layout(VertexConfig *config) {
     const VertexSwitches &switches = config->packed = config->switches;
@@ -205,20 +216,21 @@ bool GeometryBuildVertexData(Geometry *geometry, uint32_t first, uint32_t last) 
         pack(config, geometry->vertices[i], packed);
         if (!cache->empty()) memcpy(&(*cache)[size_t(i) * config.stride], packed, config.stride);
     }
+    geometry->flags |= fRebuildBuffers;
     return true;
 }
 
-void GeometryRestoreVertexArray(Geometry *geometry) {
+void GeometryRestoreVertexArray(Geometry *geometry, bool deformed) {
     // The elements are checked against the vertices, and their file may let go of these.
-    SideDataNeed(&geometry->packed, geometry->asset, "vertex");
+    if (deformed || geometry->cache.empty()) SideDataNeed(&geometry->packed, geometry->asset, "vertex");
     if (!geometry->lods.empty() && !geometry->lods[0].elements.data && geometry->asset)
         SideDataLoad(geometry->asset, "element");
-    if (!geometry->packed.data) return;
+    std::string_view vertices = geometry_need_vertices(geometry, deformed);
     const VertexConfig &config = geometry->vertexconfig;
-    uint32_t count = GeometryGetVertexCount(*geometry);
+    if (vertices.empty() || !config.stride) return;
     geometry_resize_vertices(geometry, 0);
-    geometry_resize_vertices(geometry, count);
-    uint8_t *packed = geometry->packed.data;
+    geometry_resize_vertices(geometry, vertices.size() / config.stride);
+    auto *packed = reinterpret_cast<const uint8_t *>(vertices.data());
     for (Vertex &vertex : geometry->vertices) {
         unpack(config, packed, &vertex);
         packed += config.stride;

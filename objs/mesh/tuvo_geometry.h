@@ -63,6 +63,20 @@ struct VertexConfig {
     std::vector<VertexAttribute> attributes;
 };
 
+// Of the attributes, in shaders as in the layout.
+enum VertexLocation : uint8_t {
+    kPositionLocation,
+    kWeightLocation,
+    kPointSizeLocation,
+    kNormalLocation,
+    kTexcoordLocation, // this and the next two once for each layer
+    kTangentLocation,
+    kColorLocation,
+    kLocationCount = kTexcoordLocation + 3 * 4
+};
+
+const VertexAttribute *VertexConfigFind(const VertexConfig &config, int location); // null when absent
+
 struct PrimitiveData {
     int32_t mode = 0; // OpenGL's
     uint32_t indice_count = 0;
@@ -103,6 +117,7 @@ struct Geometry {
     VertexConfig vertexconfig;
     SideData packed;
     std::vector<uint8_t> cache; // the packed vertices as they were before something deformed them, or empty
+    bool is_posed = false;      // a script had an object deform the packed vertices, to read them from here
     std::vector<std::string> primitive_names;
     std::vector<GeometryLOD> lods; // 255 at most; every one has the same primitives
     float lod_details = 0, lod_outline = 0;
@@ -112,7 +127,12 @@ struct Geometry {
     SideData reduction;             // as it was stored
     LocalBounds localbounds;
     uint32_t flags = 0;
+    uint32_t generation = 0; // see GeometryGetGeneration
 };
+
+// Numbers what the data has been so far, of all geometries. Whoever made something from the data for OpenGL
+// keeps the number and makes it again when there is another. A locked geometry keeps its own.
+uint32_t GeometryGetGeneration(Geometry *geometry);
 
 template <class T> std::span<T> SideDataItems(const SideData &block) {
     return {reinterpret_cast<T *>(block.data), block.data ? block.size / sizeof(T) : 0};
@@ -135,6 +155,8 @@ inline vec3 &geometry_packed_position(const Geometry &geometry, uint32_t vertex)
 }
 // The packed vertices without what deforms them: what is saved and what a Mesh gives to OpenGL.
 std::string_view geometry_undeformed(const Geometry &geometry);
+// The same or, when asked for, as something has deformed them last; from the side file if need be.
+std::string_view geometry_need_vertices(Geometry *geometry, bool deformed);
 
 // Make sure of data that may lie in the geometry's side files. These are scripts: look the levels up again.
 bool geometry_need(Geometry *geometry, SideData *block, const char *part);
@@ -151,7 +173,7 @@ void geometry_resize_vertices(Geometry *geometry, size_t count);
 void GeometryUpdateVertexConfig(Geometry *geometry); // vertices that are packed already follow
 // Packs the vertices from first to before last, or up to the end for 0.
 bool GeometryBuildVertexData(Geometry *geometry, uint32_t first = 0, uint32_t last = 0);
-void GeometryRestoreVertexArray(Geometry *geometry); // from the packed ones
+void GeometryRestoreVertexArray(Geometry *geometry, bool deformed); // from the packed ones
 // Before vertices, weights or elements change as no side file knows them: gets what only the files hold, and
 // keeps it all until it is saved.
 void GeometryMakeResident(Geometry *geometry);

@@ -32,8 +32,8 @@ template <class T> static std::vector<T> items(std::string_view bytes) {
 
 // Whether the weights of every vertex lie in a list of that length.
 static bool weights_suffice(const VertexConfig &config, std::string_view packed, uint64_t weight_count) {
-    auto attribute = std::ranges::find(config.attributes, 1, &VertexAttribute::location);
-    if (attribute == config.attributes.end()) return true;
+    const VertexAttribute *attribute = VertexConfigFind(config, kWeightLocation);
+    if (!attribute) return true;
     for (size_t start = attribute->offset; start < packed.size(); start += config.stride) {
         uint32_t first_and_count[2];
         memcpy(first_and_count, packed.data() + start, sizeof first_and_count);

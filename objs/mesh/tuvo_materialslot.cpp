@@ -35,6 +35,18 @@ bool MaterialSlotsCopy(MaterialSlots *slots, uint16_t lod, uint32_t from, uint32
     return true;
 }
 
+void MaterialSlotsAdd(MaterialSlots *slots, uint16_t lod, const MaterialSlots &others, size_t longest) {
+    for (const MaterialSlot &other : others) {
+        MaterialSlot *slot = find_or_add(slots, lod, other.key, longest);
+        if (!slot) return;
+        slot->materials.resize(std::max(slot->materials.size(), other.materials.size()));
+        for (size_t i = 0; i < other.materials.size(); ++i) {
+            const AssetUse<Material> &material = other.materials[i];
+            if (material || material.missing) slot->materials[i] = material;
+        }
+    }
+}
+
 void MaterialSlotsFit(MaterialSlots *slots, size_t primitive_count) {
     if (!slots->empty() && slots->front().materials.size() != primitive_count) slots->clear();
 }

@@ -24,6 +24,8 @@ const MaterialSlot *MaterialSlotsFind(const MaterialSlots &slots, uint16_t lod, 
 bool MaterialSlotsSet(MaterialSlots *slots, uint16_t lod, uint32_t key, uint16_t primitive,
                       Material *material, size_t primitive_count, size_t longest);
 bool MaterialSlotsCopy(MaterialSlots *slots, uint16_t lod, uint32_t from, uint32_t to, size_t longest);
+// Gives the level all materials of another object's list, whichever level they are for there.
+void MaterialSlotsAdd(MaterialSlots *slots, uint16_t lod, const MaterialSlots &others, size_t longest);
 // For the mesh in "msh", those of the render layers in the mask.
 void MaterialSlotsWriteLua(const MaterialSlots &slots, uint16_t lod, uint32_t renderlayer_mask,
                            LuaText *text);

@@ -15,9 +15,9 @@ Mesh *MeshNew(const char *name) {
     return mesh;
 }
 
-static void mesh_delete_buffers(Mesh *mesh, bool with_vertices) {
+static void mesh_delete_buffers(Mesh *mesh) {
     std::vector<uint32_t> &arrays = mesh->vertex_arrays, &buffers = mesh->element_buffers;
-    if (with_vertices && mesh->vertex_buffer) buffers.push_back(std::exchange(mesh->vertex_buffer, 0));
+    if (mesh->vertex_buffer) buffers.push_back(std::exchange(mesh->vertex_buffer, 0));
     if (!arrays.empty()) GfxDeleteVertexArrays(uint32_t(arrays.size()), arrays.data());
     if (!buffers.empty()) GfxDeleteBuffers(uint32_t(buffers.size()), buffers.data());
     arrays.clear();
@@ -26,14 +26,15 @@ static void mesh_delete_buffers(Mesh *mesh, bool with_vertices) {
 
 Mesh *MeshFree(Mesh *mesh) {
     if (!AssetRelease(mesh)) return mesh;
-    mesh_delete_buffers(mesh, true);
+    mesh_delete_buffers(mesh);
     GeometryCleanup(&mesh->geometry);
     RefRetire(mesh);
     return nullptr;
 }
 
+// While somebody edits the vertices, OpenGL gets them again and again.
 static void release(const Geometry &geometry, SideData *block) {
-    if (!(geometry.flags & (fKeepData | fResident))) SideDataRelease(block);
+    if (!(geometry.flags & (fKeepData | fResident)) && geometry.vertices.empty()) SideDataRelease(block);
 }
 
 // Missing data is uploaded as zeros: it draws nothing, and OpenGL reads nothing that isn't there.
@@ -43,8 +44,7 @@ static void mesh_build_vertex_buffer(Mesh *mesh) {
         return;
     }
     Geometry *geometry = &mesh->geometry;
-    if (geometry->cache.empty()) geometry_need(geometry, &geometry->packed, "vertex");
-    std::string_view vertices = geometry_undeformed(*geometry);
+    std::string_view vertices = geometry_need_vertices(geometry, false);
     std::string zeros;
     if (vertices.empty()) {
         zeros.resize(std::max(geometry->packed.size, geometry->vertexconfig.stride));
@@ -86,17 +86,29 @@ static void mesh_build_element_buffer(Mesh *mesh, uint8_t index) {
     release(*geometry, &lod->elements);
 }
 
-static void mesh_build_vertex_array(Mesh *mesh, uint8_t index) {
-    uint32_t *vertex_array = level_object(&mesh->vertex_arrays, *mesh, index);
+// Of the mesh's own vertices, or of those in a buffer.
+static void mesh_build_vertex_array(Mesh *mesh, std::vector<uint32_t> *vertex_arrays, uint8_t index,
+                                    uint32_t vertex_buffer = 0) {
+    uint32_t *vertex_array = level_object(vertex_arrays, *mesh, index);
     if (*vertex_array) {
         GfxBindVertexArray(*vertex_array);
         return;
     }
     *vertex_array = GfxGenVertexArray();
     GfxBindVertexArray(*vertex_array);
-    mesh_build_vertex_buffer(mesh);
+    if (vertex_buffer) {
+        GfxBindBuffer(GL_ARRAY_BUFFER, vertex_buffer);
+    } else {
+        mesh_build_vertex_buffer(mesh);
+    }
     mesh_build_element_buffer(mesh, index);
     GfxApplyVertexLayout(mesh->geometry.vertexconfig.stride, mesh->geometry.vertexconfig.attributes);
+}
+
+static void follow_geometry(Mesh *mesh) {
+    uint32_t generation = GeometryGetGeneration(&mesh->geometry);
+    if (mesh->generation != generation) mesh_delete_buffers(mesh);
+    mesh->generation = generation;
 }
 
 uint32_t MeshSetLOD(Mesh *mesh, uint8_t lod, bool use_vertex_array, bool bind_vertex_buffer,
@@ -104,13 +116,10 @@ uint32_t MeshSetLOD(Mesh *mesh, uint8_t lod, bool use_vertex_array, bool bind_ve
     ProfilerZone zone("MeshSetLOD");
     Geometry *geometry = &mesh->geometry;
     bool locked = geometry->flags & fLocked;
-    if (geometry->flags & fRebuildBuffers && !locked) {
-        mesh_delete_buffers(mesh, use_vertex_array || geometry->packed.changed);
-        geometry->flags &= ~fRebuildBuffers;
-    }
+    follow_geometry(mesh);
     if (lod >= geometry->lods.size()) return mesh->vertex_buffer;
     if (use_vertex_array && glGenVertexArrays) {
-        mesh_build_vertex_array(mesh, locked ? 0 : lod);
+        mesh_build_vertex_array(mesh, &mesh->vertex_arrays, locked ? 0 : lod);
         if (!bind_vertex_buffer) return mesh->vertex_buffer;
     }
     if (bind_vertex_buffer) mesh_build_vertex_buffer(mesh);
@@ -121,6 +130,14 @@ uint32_t MeshSetLOD(Mesh *mesh, uint8_t lod, bool use_vertex_array, bool bind_ve
 void MeshBindLOD(Mesh *mesh, uint8_t lod) {
     bool has_arrays = glGenVertexArrays;
     MeshSetLOD(mesh, lod, has_arrays, !has_arrays, !has_arrays);
+}
+
+void MeshBindLOD(Mesh *mesh, uint8_t lod, uint32_t vertex_buffer, std::vector<uint32_t> *vertex_arrays) {
+    follow_geometry(mesh);
+    if (lod >= mesh->geometry.lods.size()) return;
+    if (glGenVertexArrays) return mesh_build_vertex_array(mesh, vertex_arrays, lod, vertex_buffer);
+    GfxBindBuffer(GL_ARRAY_BUFFER, vertex_buffer);
+    mesh_build_element_buffer(mesh, lod);
 }
 
 void GeometryDrawPrimitive(const GeometryLOD &lod, size_t index) {
@@ -143,6 +160,7 @@ void MeshUpdateVertexBuffer(Mesh *mesh) {
 void MeshRestore(Mesh *mesh) {
     ProfilerZone zone("MeshRestore");
     Geometry *geometry = &mesh->geometry;
+    geometry->is_posed = false;
     SideData *packed = &geometry->packed;
     if (geometry->cache.empty()) {
         if (!(geometry->flags & fResident)) SideDataReload(packed, geometry->asset, "vertex");

@@ -11,6 +11,7 @@ struct Mesh {
     uint32_t vertex_buffer = 0;
     std::vector<uint32_t> vertex_arrays;   // one a level of detail, 0 until it is drawn
     std::vector<uint32_t> element_buffers; // likewise
+    uint32_t generation = 0;               // of the geometry's data that these hold
 };
 
 Mesh *MeshNew(const char *name); // a name, or null
@@ -20,6 +21,8 @@ Mesh *MeshFree(Mesh *mesh);      // null when it was freed
 uint32_t MeshSetLOD(Mesh *mesh, uint8_t lod, bool use_vertex_array, bool bind_vertex_buffer,
                     bool bind_element_buffer);
 void MeshBindLOD(Mesh *mesh, uint8_t lod); // all that a draw needs
+// The same with vertices in a buffer of their own, which has a vertex array for each level too.
+void MeshBindLOD(Mesh *mesh, uint8_t lod, uint32_t vertex_buffer, std::vector<uint32_t> *vertex_arrays);
 // Draws one of the level's primitives from what is bound.
 void GeometryDrawPrimitive(const GeometryLOD &lod, size_t primitive);
 void MeshUpdateVertexBuffer(Mesh *mesh); // when there is one

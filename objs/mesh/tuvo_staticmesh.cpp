@@ -170,9 +170,5 @@ ObjectShape StaticMeshGetShape(const StaticMesh *mesh) {
 
 void StaticMeshSetShape(StaticMesh *mesh, const ObjectShape &shape) {
     StaticMeshSetMesh(mesh, uint8_t(StaticMeshAddLOD(mesh)), shape.mesh);
-    for (const MaterialSlot &slot : *shape.materials) {
-        for (size_t i = 0; i < slot.materials.size(); ++i) {
-            if (slot.materials[i]) StaticMeshSetMaterial(mesh, 0, slot.key, uint16_t(i), slot.materials[i]);
-        }
-    }
+    MaterialSlotsAdd(&mesh->lods[0].material_slots, 0, *shape.materials, kMostSlots);
 }

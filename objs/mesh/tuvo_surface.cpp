@@ -5,7 +5,6 @@
 #include "objs/mesh/tuvo_mesh.h"
 
 #include <algorithm>
-#include <cfloat>
 
 // Adds up what triangles contribute to their corners, once for each group of vertices that share it.
 template <class Sum> struct CornerSums {
@@ -74,17 +73,12 @@ void GeometryCalculateTangents(Geometry *geometry, uint8_t layer, bool separate)
 }
 
 void GeometryCalculateLocalBounds(Geometry *geometry) {
-    if (geometry->vertices.empty()) return;
-    vec3 min = {FLT_MAX, FLT_MAX, FLT_MAX}, max = -min;
-    for (const Vertex &vertex : geometry->vertices) {
-        min = VecMin(min, vertex.position);
-        max = VecMax(max, vertex.position);
-    }
-    BoundsSetExtent(&geometry->localbounds, min, max);
+    BoundsSetAround(&geometry->localbounds, geometry->vertices,
+                    [](const Vertex &vertex) { return vertex.position; });
 }
 
 void GeometryApplyTransform(Geometry *geometry, const mat4 &matrix) {
-    if (geometry->vertices.empty()) GeometryRestoreVertexArray(geometry);
+    if (geometry->vertices.empty()) GeometryRestoreVertexArray(geometry, false);
     geometry_need_elements(geometry, 0); // for the normals
     for (Vertex &vertex : geometry->vertices) vertex.position = Vec3MulMat4(vertex.position, matrix);
     GeometryCalculateLocalBounds(geometry);
@@ -92,7 +86,8 @@ void GeometryApplyTransform(Geometry *geometry, const mat4 &matrix) {
     for (uint8_t i = 0; i < geometry->vertexconfig.switches.uv_layer; ++i)
         GeometryCalculateTangents(geometry, i, true);
     GeometryBuildVertexData(geometry);
-    if (Mesh *mesh = AssetGetRecord<Mesh>(geometry->asset)) MeshUpdateVertexBuffer(mesh);
+    if (Mesh *mesh = AssetGetRecord<Mesh>(geometry->asset))
+        MeshUpdateVertexBuffer(mesh); // a locked one gets it no other way
 }
 
 void GeometryTransformPivot(Geometry *geometry, const mat4 &matrix, bool also_vertices) {
@@ -129,20 +124,21 @@ void GeometryReplaceVertices(Geometry *geometry, std::span<const Vertex> vertice
 }
 
 GeometryRay GeometryRaycast(Geometry *geometry, uint8_t lod_index, const mat4 &matrix, vec3 start, vec3 end,
-                            bool cull, bool mirrored) {
+                            bool cull, bool mirrored, bool deformed) {
     GeometryRay ray;
     geometry_need_elements(geometry, lod_index);
-    if (!geometry_need(geometry, &geometry->packed, "vertex") || lod_index >= geometry->lods.size())
-        return ray;
+    std::string_view vertices = geometry_need_vertices(geometry, deformed);
+    if (vertices.empty() || lod_index >= geometry->lods.size()) return ray;
     const GeometryLOD &lod = geometry->lods[lod_index];
-    std::span elements = geometry_elements(lod, GeometryGetVertexCount(*geometry));
+    size_t stride = geometry->vertexconfig.stride;
+    std::span elements = geometry_elements(lod, vertices.size() / stride);
     if (elements.empty()) return ray;
 
     Sight sight = SightAlong(start, end);
     if (mirrored) sight.axes.r0 = -sight.axes.r0; // makes fronts of backs
     mat4 view = SightView(sight, matrix);
     auto corner = [&](uint32_t vertex) {
-        return Vec3MulMat4(geometry_packed_position(*geometry, vertex), view);
+        return Vec3MulMat4(*reinterpret_cast<const vec3 *>(vertices.data() + vertex * stride), view);
     };
     for (size_t i = 0; i < lod.primitives.size(); ++i) {
         const PrimitiveData &primitive = lod.primitives[i];

@@ -1,7 +1,9 @@
 #include "objs/object/tuvo_object.h"
 
 #include "objs/lvm/tuvo_raise.h"
+#include "objs/object/tuvo_bone.h"
 #include "objs/object/tuvo_objectkind.h"
+#include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_scene.h"
 
 uint32_t object_moves;
@@ -52,9 +54,9 @@ Object *ObjectAddAttachment(Object *object, const char *text, ObjectType type, i
     return child;
 }
 
-Object *ObjectGetAttachment(const Object &object, uint32_t name_hash) {
-    for (size_t i = object.attachments.count; i-- > 0;) {
-        if (object.attachments[i]->name_hash == name_hash) return object.attachments[i];
+Object *ObjectGetAttachment(const List<Object, uint16_t> &attachments, const char *name) {
+    for (size_t i = name ? attachments.count : 0; i-- > 0;) {
+        if (attachments[i]->name_hash == UtilsHash(name)) return attachments[i];
     }
     return nullptr;
 }
@@ -68,23 +70,26 @@ bool ObjectRemoveAttachment(Object *object, Object *child) {
     return true;
 }
 
-static bool is_finite(mat4 m) { return (m.r0 + m.r1 + m.r2 + m.r3) * 0 == vec4{}; }
-
-bool ObjectAttach(Object *object, Object *parent) {
+bool ObjectAttach(Object *object, Object *parent, Bone *bone) {
     if (object->scene != parent->scene || ObjectDetectRootLoop(parent, object)) return false;
     if (object->root != parent && is_full(parent->attachments)) return false;
     ObjectDetach(object);
     ListAdd(&parent->attachments, object);
     ++object_moves;
     object->root = parent;
+    if (bone && bone->skeletalmesh == ObjectGetData<SkeletalMesh>(parent)) {
+        ListAdd(&bone->attachments, object);
+        object->root_bone = bone;
+    }
     // Below a parent that has shrunk to nothing, no matrix keeps the object where it is.
-    mat4 basis = mat4_mul(mat4_inverse(parent->model_matrix), object->model_matrix);
-    object->transform.basis_matrix = is_finite(basis) ? basis : object->model_matrix;
+    mat4 basis = mat4_mul(mat4_inverse(ObjectGetRootMatrix(*object)), object->model_matrix);
+    object->transform.basis_matrix = mat4_is_finite(basis) ? basis : object->model_matrix;
     return true;
 }
 
 bool ObjectDetach(Object *object) {
     if (!object->root) return false;
+    if (Bone *bone = std::exchange(object->root_bone, nullptr)) ListSwapRemove(&bone->attachments, object);
     ListSwapRemove(&object->root->attachments, object);
     ++object_moves;
     object->root = nullptr;

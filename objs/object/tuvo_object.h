@@ -8,6 +8,7 @@
 #include "objs/math/tuvo_bounds.h"
 #include "objs/object/tuvo_transform.h"
 
+struct Bone;
 struct ObjectKind;
 struct Scene;
 
@@ -72,7 +73,8 @@ struct Object : Named {
     uint32_t updated = 0;             // the latest pass that updated it
     const ObjectKind *kind = nullptr; // the row of data.type
     ObjectData data;
-    Object *root = nullptr; // the parent
+    Object *root = nullptr;    // the parent
+    Bone *root_bone = nullptr; // of the parent, when it hangs from one of its bones
     Handler handler;
     List<Object, uint16_t> attachments; // the children; the scene owns them like every object
     Transform transform;
@@ -127,11 +129,12 @@ extern uint32_t object_moves;
 
 // A new child, which stands at the world's origin. Null when there is no room for one more.
 Object *ObjectAddAttachment(Object *object, const char *text, ObjectType type, int subkind);
-Object *ObjectGetAttachment(const Object &object, uint32_t name_hash);
+Object *ObjectGetAttachment(const List<Object, uint16_t> &attachments, const char *name); // the last
 bool ObjectRemoveAttachment(Object *object, Object *child); // frees it; null frees all children
 
-// Both keep its placement in the world. Location, rotation and scale stay what they were.
-bool ObjectAttach(Object *object, Object *parent); // in one scene and without a loop, or false
+// Both keep its placement in the world. Location, rotation and scale stay what they were. A bone of another
+// object doesn't count.
+bool ObjectAttach(Object *object, Object *parent, Bone *bone = nullptr); // in one scene, no loop, or false
 bool ObjectDetach(Object *object);
 bool ObjectDetectRootLoop(const Object *object, const Object *other); // is it the object or above it?
 

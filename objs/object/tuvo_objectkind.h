@@ -56,6 +56,9 @@ struct ObjectKind {
     Material *(*get_material)(void *record, int lod, size_t part, uint32_t key, size_t primitive) = nullptr;
     // In the place of the four above, for what is no geometry.
     void (*draw)(void *record, const DrawCall &call) = nullptr;
+    // Puts the object's own shape in the place of the packed vertices, until the next object does so. False
+    // when it shows its geometries as they are, like all objects for null.
+    bool (*deform)(void *record) = nullptr;
 
     ObjectShape (*get_shape)(void *record) = nullptr;
     void (*set_shape)(void *record, const ObjectShape &shape) = nullptr; // of a new record

@@ -1,5 +1,7 @@
 #include "objs/object/tuvo_objectplace.h"
 
+#include "objs/object/tuvo_bone.h"
+
 static bool is_quaternion(const Object &object) { return object.flags & kObjectQuaternion; }
 
 static void compose(void *object) {
@@ -7,7 +9,7 @@ static void compose(void *object) {
     TransformCompose(&owner.transform, is_quaternion(owner));
 }
 
-void ObjectUpdateBasis(Object *object) { TransformUpdate(object, compose); }
+void ObjectUpdateBasis(Object *object) { TransformUpdate(&object->transform, object, compose); }
 
 static ObjectPlacement *placement;
 
@@ -26,12 +28,14 @@ void ObjectSetBasis(Object *object, mat4 matrix) {
     TransformDecompose(&object->transform, is_quaternion(*object));
 }
 
+mat4 ObjectGetRootMatrix(const Object &object) {
+    const mat4 &root = object.root->model_matrix;
+    return object.root_bone ? mat4_mul(root, object.root_bone->pose_matrix) : root;
+}
+
 void ObjectPlace(Object *object) {
-    if (object->root) {
-        object->model_matrix = mat4_mul(object->root->model_matrix, object->transform.basis_matrix);
-    } else {
-        object->model_matrix = object->transform.basis_matrix;
-    }
+    const mat4 &basis = object->transform.basis_matrix;
+    object->model_matrix = object->root ? mat4_mul(ObjectGetRootMatrix(*object), basis) : basis;
 }
 
 // False while the bounds still are those of the box.

@@ -27,7 +27,8 @@ struct ObjectPlacement {
     ObjectPlacement *outer;
 };
 
-void ObjectPlace(Object *object); // the model matrix, from the basis and the parent's
+mat4 ObjectGetRootMatrix(const Object &object); // the place of what it hangs from; it must have a parent
+void ObjectPlace(Object *object);               // the model matrix, from the basis and the parent's
 
 // Since its bounds were made, by whoever wrote the matrix.
 inline bool ObjectHasMoved(const Object &object) {

@@ -3,6 +3,7 @@
 #include "objs/base/tuvo_ref.h"
 
 #include <numbers>
+#include <utility>
 #include <vector>
 
 // The axes after the rotation. More exact than what scripts have for this: a matrix may be taken apart and
@@ -61,6 +62,7 @@ void TransformCompose(Transform *transform, bool is_quaternion) {
     auto [x, y, z] = transform->scale;
     mat3 axes = mat3_scale(get_axes(transform->rotation, is_quaternion), x, y, z);
     transform->basis_matrix = mat3_to_mat4(axes, Vec3ToVec4(transform->location, 1));
+    transform->is_waiting = false;
 }
 
 void TransformDecompose(Transform *transform, bool is_quaternion) {
@@ -93,10 +95,7 @@ TransformPass::~TransformPass() {
     changes.clear();
 }
 
-void TransformUpdate(void *owner, void (*compose)(void *owner)) {
-    if (!passes) {
-        compose(owner);
-    } else if (changes.empty() || RefGet(changes.back().owner) != owner) {
-        changes.push_back({RefTo(owner), compose});
-    }
+void TransformUpdate(Transform *transform, void *owner, void (*compose)(void *owner)) {
+    if (!passes) return compose(owner);
+    if (!std::exchange(transform->is_waiting, true)) changes.push_back({RefTo(owner), compose});
 }

@@ -9,6 +9,7 @@ struct Transform {
     vec4 rotation; // Euler angles in degrees in x, y and z, or a quaternion
     vec3 scale = {1, 1, 1};
     mat4 basis_matrix = mat4_identity();
+    bool is_waiting = false; // for the end of a TransformPass
 };
 
 void TransformCompose(Transform *transform, bool is_quaternion); // the matrix from the three
@@ -18,7 +19,7 @@ void TransformDecompose(Transform *transform, bool is_quaternion);
 
 // Whoever changed one of the three calls this. It calls compose(owner), which makes the matrix and tells whom
 // it concerns: at once, or at the end of the pass.
-void TransformUpdate(void *owner, void (*compose)(void *owner));
+void TransformUpdate(Transform *transform, void *owner, void (*compose)(void *owner));
 
 // Animation writes the numbers of a transform one by one. While it holds a pass open, the owners of what
 // changes wait, and each matrix is made once.

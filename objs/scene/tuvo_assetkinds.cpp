@@ -7,6 +7,7 @@
 #include "objs/mesh/tuvo_mesh.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/scene/tuvo_entity.h"
+#include "objs/skeleton/tuvo_armature.h"
 #include "objs/texture/tuvo_texture.h"
 
 constinit AssetKind asset_kinds[kAssetKindCount] = {
@@ -40,7 +41,12 @@ constinit AssetKind asset_kinds[kAssetKindCount] = {
         .free = column<MeshFree>,
         .write = column<MeshWriteLua>,
     },
-    {.type = AssetType::kSkeleton, .name = "Skeleton"},
+    {
+        .type = AssetType::kSkeleton,
+        .name = "Skeleton",
+        .free = column<SkeletonFree>,
+        .write = column<SkeletonWriteLua>,
+    },
     {
         .type = AssetType::kScript,
         .name = "Script",
@@ -79,6 +85,11 @@ constinit AssetKind asset_kinds[kAssetKindCount] = {
     {.type = AssetType::kPath, .name = "Path"},
     {.type = AssetType::kAudioEffect, .name = "AudioEffect"},
     {.type = AssetType::kAudioFilter, .name = "AudioFilter"},
-    {.type = AssetType::kArmature, .name = "Armature"},
+    {
+        .type = AssetType::kArmature,
+        .name = "Armature",
+        .free = column<ArmatureFree>,
+        .write = column<ArmatureWriteLua>,
+    },
     {.type = AssetType::kController, .name = "Controller"},
 };

@@ -2,8 +2,10 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_camera.h"
 #include "objs/camera/tuvo_lightsource.h"
+#include "objs/mesh/tuvo_dynamicmesh.h"
 #include "objs/mesh/tuvo_staticmesh.h"
 #include "objs/object/tuvo_objectkind.h"
+#include "objs/skeleton/tuvo_skeletalmesh.h"
 
 // New takes the object, and the subkind if the kind has one.
 template <auto New> static void *makes(Object *object, int subkind) {
@@ -69,6 +71,18 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .mask = 0x10,
         .is_geometry = true,
         .is_hit_by_bounds = false,
+        .make = makes<DynamicMeshNew>,
+        .free = column<DynamicMeshFree>,
+        .update_bounds = column<DynamicMeshUpdateBounds>,
+        .write = column<DynamicMeshWriteLua>,
+        .count_lods = column<DeformedMeshCountLODs>,
+        .select_lod = column<DeformedMeshSelectLOD>,
+        .get_part = column<DeformedMeshGetPart>,
+        .bind_part = column<DynamicMeshBindPart>,
+        .get_material = column<DeformedMeshGetPartMaterial>,
+        .deform = column<DynamicMeshDeform>,
+        .get_shape = column<DeformedMeshGetShape>,
+        .set_shape = column<DynamicMeshSetShape>,
     },
     {
         .type = ObjectType::kAdaptiveMesh,
@@ -87,6 +101,17 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .mask = 0x20,
         .is_geometry = true,
         .is_hit_by_bounds = false,
+        .make = makes<SkeletalMeshNew>,
+        .free = column<SkeletalMeshFree>,
+        .update_bounds = column<SkeletalMeshUpdateBounds>,
+        .write = column<SkeletalMeshWriteLua>,
+        .count_lods = column<DeformedMeshCountLODs>,
+        .select_lod = column<DeformedMeshSelectLOD>,
+        .get_part = column<DeformedMeshGetPart>,
+        .bind_part = column<SkeletalMeshBindPart>,
+        .get_material = column<DeformedMeshGetPartMaterial>,
+        .deform = column<SkeletalMeshCalculatePose>,
+        .get_shape = column<DeformedMeshGetShape>,
     },
     {
         .type = ObjectType::kFracturedMesh,

@@ -6,6 +6,7 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/lvm/tuvo_chunk.h"
 #include "objs/lvm/tuvo_lvm.h"
+#include "objs/object/tuvo_bone.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_scene.h"
@@ -23,6 +24,16 @@ const Object *ObjectGetSavedRoot(const Object &object) {
     return stays ? object.root : nullptr;
 }
 
+static void write_attachment(const Object &root, const Bone *bone, LuaText *text) {
+    if (bone) {
+        LuaTextPrint(text,
+                     "obj:Attach(scn:GetObject(%u),scn:GetObject(%u).data.skeletalmesh:GetBoneAt(%d))\n",
+                     root.uid, root.uid, bone->index);
+    } else {
+        LuaTextPrint(text, "obj:Attach(scn:GetObject(%u),nil)\n", root.uid);
+    }
+}
+
 static void write_one(const Object &object, uint32_t save_flags, LuaText *text) {
     write_creation(object, save_flags & fRename, text);
     ScriptSave(text, "obj", &object);
@@ -32,11 +43,9 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
     }
     if (save_flags & fHandler) HandlerWriteLuaOf(object.handler, "obj", text);
     const Object *root = save_flags & fRoot ? ObjectGetSavedRoot(object) : nullptr;
-    if (root) LuaTextPrint(text, "obj:Attach(scn:GetObject(%u),nil)\n", root->uid);
-    const mat4 &m = root == object.root ? object.transform.basis_matrix : object.model_matrix;
-    LuaTextPrint(text, "obj.basis_matrix=Mat4:Set(%f,%f,%f,%f,%f,%f,%f,%f,%f,%f,%f,%f,%f,%f,%f,%f)\n", m.r0.x,
-                 m.r0.y, m.r0.z, m.r0.w, m.r1.x, m.r1.y, m.r1.z, m.r1.w, m.r2.x, m.r2.y, m.r2.z, m.r2.w,
-                 m.r3.x, m.r3.y, m.r3.z, m.r3.w);
+    if (root) write_attachment(*root, object.root_bone, text);
+    const mat4 &place = root == object.root ? object.transform.basis_matrix : object.model_matrix;
+    LuaTextMembers(text, "obj", {{"basis_matrix", place}});
     LuaTextPrint(text, "obj:Update(false,false)\n");
     if (save_flags & fVariables) VariablesWriteLua(object.variables, "obj", text);
     if (AppIsListener(object)) LuaTextPrint(text, "App.listener.object=obj\n");

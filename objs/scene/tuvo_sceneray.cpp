@@ -78,11 +78,12 @@ static bool test_bounds(Cast *cast, Object *object, int precision) {
 }
 
 static void test_part(Cast *cast, Object *object, int lod, size_t part, bool cull_face) {
+    bool deformed = object->kind->deform && object->kind->deform(object->data.record);
     ShownPart shown = ObjectGetPart(*object, lod, part);
     if (!shown.geometry) return;
     const mat4 &place = shown.matrix ? *shown.matrix : object->model_matrix;
     GeometryRay ray = GeometryRaycast(shown.geometry, shown.level, place, cast->start, cast->end, cull_face,
-                                      object->flags & kObjectMirror);
+                                      object->flags & kObjectMirror, deformed);
     if (!ray.hit || !cast->is_nearer(ray.hit_point)) return;
     int32_t index = shown.matrix ? int32_t(part) : ray.primitive_index;
     cast->nearest = {true, ray.hit_point, ray.hit_normal, ray.primitive_index,

@@ -1,0 +1,22 @@
+// Draws the vertices of a geometry towards those of another one.
+#pragma once
+
+#include "objs/mesh/tuvo_geometry.h"
+
+enum MorphOption : uint32_t {
+    fPosition = 2,  // takes part at all, with places and normals
+    fTexCoord0 = 4, // and its tangents; a bit for each layer
+    fTexCoord1 = 8,
+    fTexCoord2 = 16,
+    fTexCoord3 = 32,
+    fColor0 = 64, // likewise
+    fColor1 = 128,
+    fColor2 = 256,
+    fColor3 = 512,
+};
+
+// Changes the packed vertices; there are as many in both, and the cache holds what they were. Places add up
+// what each call moves them by, and the box grows with them. All else goes from where the calls before have
+// left it.
+void GeometryBlend(Geometry *geometry, const Geometry &goal, uint32_t options, float weight,
+                   LocalBounds *bounds);

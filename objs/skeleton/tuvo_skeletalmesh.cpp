@@ -1,0 +1,180 @@
+#include "objs/skeleton/tuvo_skeletalmesh.h"
+
+#include "objs/base/tuvo_event.h"
+#include "objs/base/tuvo_profiler.h"
+#include "objs/bind/tuvo_bind.h"
+#include "objs/object/tuvo_objectplace.h"
+#include "objs/object/tuvo_scene.h"
+#include "objs/skeleton/tuvo_skin.h"
+
+SkeletalMesh *SkeletalMeshNew(Object *object) {
+    SkeletalMesh *mesh = new SkeletalMesh;
+    mesh->object = object;
+    return mesh;
+}
+
+void SkeletalMeshFree(SkeletalMesh *mesh) {
+    SkeletalMeshSetSkeleton(mesh, nullptr);
+    RefFree(mesh);
+}
+
+// Materials are kept for a mesh that can't be had at present.
+static void show_mesh(SkeletalMesh *mesh) {
+    const Skeleton *skeleton = mesh->skeleton;
+    uint32_t missing = skeleton ? skeleton->mesh.missing : mesh->skeleton.missing;
+    if (missing) asset_missing = {AssetType::kMesh, missing};
+    DeformedMeshSetMesh(mesh, skeleton ? static_cast<Mesh *>(skeleton->mesh) : nullptr);
+}
+
+static void add_bones(SkeletalMesh *mesh, size_t count) {
+    while (mesh->bones.count < count) ListAdd(&mesh->bones, BoneNew(mesh, mesh->bones.count));
+}
+
+void SkeletalMeshSetSkeleton(SkeletalMesh *mesh, Skeleton *skeleton) {
+    ProfilerZone zone("SkeletalMeshSetSkeleton");
+    ListFree(&mesh->bones, static_cast<Bone *>(nullptr), BoneFree);
+    mesh->skeleton = skeleton;
+    show_mesh(mesh);
+    if (!skeleton) return;
+    add_bones(mesh, skeleton->joints.size());
+    SkeletalMeshSetBindPose(mesh);
+}
+
+// Null for a root. Joints may have been replaced since the bones were made.
+static const Bone *get_parent(const SkeletalMesh &mesh, const Bone &bone) {
+    if (!mesh.skeleton) return nullptr;
+    std::span<const int32_t> parents = SkeletonGetParents(mesh.skeleton);
+    size_t parent = bone.index < parents.size() ? size_t(parents[bone.index]) : SIZE_MAX;
+    return parent < mesh.bones.count ? mesh.bones[parent] : nullptr;
+}
+
+static void bound_bones(SkeletalMesh *mesh) {
+    BoundsSetAround(&mesh->localbounds, std::span(mesh->bones.items, mesh->bones.count),
+                    [](const Bone *bone) { return mat4_get_loc(bone->pose_matrix); });
+}
+
+void SkeletalMeshSetBindPose(SkeletalMesh *mesh) {
+    const std::vector<Joint> &joints = mesh->skeleton->joints;
+    for (Bone *bone : mesh->bones) {
+        if (bone->index < joints.size()) bone->pose_matrix = joints[bone->index].bind_matrix;
+    }
+    for (Bone *bone : mesh->bones) {
+        const Bone *parent = get_parent(*mesh, *bone);
+        BoneDecomposeBasis(bone, parent ? mat4_mul(mat4_inverse(parent->pose_matrix), bone->pose_matrix)
+                                        : bone->pose_matrix);
+    }
+    bound_bones(mesh);
+}
+
+Bone *SkeletalMeshGetBone(const SkeletalMesh &mesh, const char *name) {
+    const Joint *joint = mesh.skeleton ? SkeletonGetJoint(mesh.skeleton, name) : nullptr;
+    size_t index = joint ? size_t(SkeletonGetJointIndex(*mesh.skeleton, joint)) : SIZE_MAX;
+    return index < mesh.bones.count ? mesh.bones[index] : nullptr;
+}
+
+// Saved text sets the bones before the object's first update.
+static bool is_being_loaded(const Object &object) {
+    const Scene &scene = *object.scene;
+    bool text_runs = scene.builds || (scene.asset && scene.asset->flags & kAssetLoading);
+    return text_runs && !(object.flags & kObjectCreated);
+}
+
+// Saved text speaks of all bones that there were. The skeleton may be missing by now, or have fewer joints:
+// what is set of the others, and what hangs from them, is kept for the next saving.
+Bone *SkeletalMeshGetBoneAt(SkeletalMesh *mesh, uint16_t index) {
+    if (index < UINT16_MAX && is_being_loaded(*mesh->object)) add_bones(mesh, index + size_t(1));
+    return index < mesh->bones.count ? mesh->bones[index] : nullptr;
+}
+
+static mat4 get_skin_matrix(const SkeletalMesh &mesh, const Bone &bone) {
+    const Skeleton *skeleton = mesh.skeleton;
+    if (!skeleton || bone.index >= skeleton->joints.size()) return {}; // moves nothing
+    return mat4_mul(bone.pose_matrix, skeleton->joints[bone.index].inverse_matrix);
+}
+
+bool SkeletalMeshUpdatePose(SkeletalMesh *mesh) {
+    ProfilerZone zone("SkeletalMeshUpdatePose");
+    RefHold hold;
+    for (Bone *bone : mesh->bones) {
+        const Bone *parent = get_parent(*mesh, *bone);
+        const mat4 &basis = bone->transform.basis_matrix;
+        bone->pose_matrix = parent ? mat4_mul(parent->pose_matrix, basis) : basis;
+    }
+    ObjectRaise(mesh->object, kOnBegin);
+    ObjectRaise(mesh->object, kOnEnd);
+    bool has_moved = false;
+    for (Bone *bone : mesh->bones) {
+        mat4 skin = get_skin_matrix(*mesh, *bone);
+        has_moved |= memcmp(&skin, &bone->skin_matrix, sizeof skin) != 0;
+        bone->skin_matrix = skin;
+    }
+    mesh->has_moved |= has_moved;
+    return has_moved;
+}
+
+bool SkeletalMeshCalculatePose(SkeletalMesh *mesh) {
+    ProfilerZone zone("SkeletalMeshCalculatePose");
+    RefHold hold;
+    if (mesh->mesh) MeshBuildCache(mesh->mesh); // may run a side file, which is a script
+    if (!mesh->mesh) return false;
+    Geometry *geometry = &mesh->mesh->geometry;
+    std::optional<LocalBounds> box = SkinVertices(geometry, mesh->bones);
+    mesh->localbounds = box.value_or(geometry->localbounds);
+    return box.has_value();
+}
+
+// Gives OpenGL the vertices as the bones have them. What can't be had isn't asked for in every frame.
+static void update_buffer(SkeletalMesh *mesh) {
+    if (!mesh->mesh) return;
+    if (!DeformedMeshIsOutdated(*mesh) && !(mesh->has_moved && mesh->vertex_buffer)) return;
+    SkeletalMeshCalculatePose(mesh);
+    if (mesh->mesh) DeformedMeshUpload(mesh);
+    mesh->has_moved = false;
+}
+
+void SkeletalMeshUpdateBounds(SkeletalMesh *mesh, Object *object) {
+    if (!mesh->skeleton) return ObjectSetScaleBox(object);
+    ProfilerZone zone("SkeletalMeshUpdateBounds");
+    RefHold hold;
+    bool has_moved = SkeletalMeshUpdatePose(mesh);
+    if (!mesh->skeleton) return; // a script took it away meanwhile
+    if (mesh->mesh != mesh->skeleton->mesh) show_mesh(mesh);
+    if (mesh->mesh) {
+        update_buffer(mesh);
+    } else if (has_moved) {
+        bound_bones(mesh);
+    }
+    LocalBounds shape = mesh->localbounds;
+    shape.size = -shape.size; // lists the corners from the lowest on
+    ObjectSetShape(object, shape);
+}
+
+void SkeletalMeshBindPart(SkeletalMesh *mesh, int lod, size_t part) {
+    ProfilerZone zone("SkeletalMeshSetLOD");
+    update_buffer(mesh);
+    DeformedMeshBindPart(mesh, lod, part);
+}
+
+bool SkeletalMeshGetPose(const SkeletalMesh &mesh, Pose *pose) {
+    if (!pose || !mesh.bones.count) return false;
+    pose->matrices.clear();
+    for (const Bone *bone : mesh.bones) pose->matrices.push_back(bone->transform.basis_matrix);
+    return true;
+}
+
+bool SkeletalMeshSetPose(SkeletalMesh *mesh, const Pose *pose) {
+    if (!pose || !mesh->bones.count || pose->matrices.size() != mesh->bones.count) return false;
+    for (Bone *bone : mesh->bones) BoneDecomposeBasis(bone, pose->matrices[bone->index]);
+    return true;
+}
+
+void SkeletalMeshWriteLua(const SkeletalMesh *mesh, LuaText *text) {
+    uint32_t uid = mesh->skeleton.uid();
+    if (!uid) return;
+    LuaTextPrint(text, "msh:SetSkeleton(Lib:GetSkeleton(%u))\n", uid);
+    for (const Bone *bone : mesh->bones) {
+        LuaTextLocal(text, "bon", "msh:GetBoneAt(%d)", bone->index);
+        ScriptSave(text, "bon", bone);
+    }
+    DeformedMeshWriteMaterials(*mesh, text);
+}

@@ -1,0 +1,44 @@
+#include "objs/object/tuvo_bone.h"
+#include "wrap/tuvo_listed.h"
+#include "wrap/tuvo_transform.h"
+
+using Attachments = Listed<&Bone::attachments>;
+
+using Location = TransformView<Bone, vec3, &Transform::location, BoneUpdateBasis>;
+using Rotation = TransformView<Bone, vec4, &Transform::rotation, BoneUpdateBasis>;
+using Scale = TransformView<Bone, vec3, &Transform::scale, BoneUpdateBasis>;
+
+// Before the matrix, which the rotation is taken from.
+static void save_rotation_mode(const Bone *bone, LuaText *text) {
+    if (!(bone->flags & kBoneQuaternion)) LuaTextPrint(text, "bon.flags=-%d\n", kBoneQuaternion);
+}
+
+static const ScriptMember kBone[] = {
+    reference("skeletalmesh", &Bone::skeletalmesh),
+    count("attachment_count", &Bone::attachments),
+    copy("skin_matrix", &Bone::skin_matrix, kReadOnly),
+    flags("flags", &Bone::flags).saved(save_rotation_mode),
+    Location::member("location"),
+    Rotation::member("rotation"),
+    Scale::member("scale"),
+    script_with_setter(view("basis_matrix", at(&Bone::transform, &Transform::basis_matrix)),
+                       BoneDecomposeBasis)
+        .expects("mat4 *")
+        .saved(),
+    bit<kBoneSelected>("selected", &Bone::flags).saved(),
+    bit<kBoneVisible>("visible", &Bone::flags).saved(),
+    view("pose_matrix", &Bone::pose_matrix),
+    method("GetAttachment",
+           [](Bone *bone, const char *name) { return ObjectGetAttachment(bone->attachments, name); }),
+    method("GetAttachmentAt", Attachments::get),
+    method("GetAttachmentIndex", Attachments::index),
+};
+
+static const ScriptClass kClasses[] = {
+    script_class<Bone>("Bone", kBone),
+    Location::info("bone_location"),
+    Rotation::info("bone_rotation"),
+    Scale::info("bone_scale"),
+};
+
+extern const ScriptModule kBoneModule = {.name = "Bone", .classes = kClasses};
