@@ -110,6 +110,19 @@ TEST_F(MorphTest, EveryoneFollowsTheMesh) {
     EXPECT_EQ(draw_after("square.geometry:Unlock()"), "..../..../..../....");
 }
 
+TEST_F(MorphTest, LevelsHaveMaterialsOfTheirOwn) {
+    Geometry *geometry = &LibGetMesh("square")->geometry;
+    GeometryLOD *lod = &geometry->lods.emplace_back();
+    lod->primitives = {{GL_TRIANGLES, 6, 0}};
+    lod->half_size = {1, 1, 1};
+    geometry_set_elements(lod, std::vector<uint32_t>{0, 1, 2, 0, 2, 3});
+    EXPECT_EQ(draw_after("a.weight = 1 msh:SetMaterial(1, 1, 0, green)"), ".r../..../..../g...");
+    geometry->lod_details = 1;
+    EXPECT_EQ(draw(), ".g../..../..../g...");
+    EXPECT_EQ(pick(-.25f, .75f), "face");
+    EXPECT_EQ(draw_after("square.geometry:RemoveLOD(1)"), ".r../..../..../g...");
+}
+
 TEST_F(MorphTest, LooksTheSameOnceItIsLoadedAgain) {
     const std::string picture = draw_after("a.weight, b.weight = 1, 2 "
                                            "b.options = 0 b.options = MorphTarget.MorphOptions.fColor0 "

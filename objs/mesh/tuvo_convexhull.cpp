@@ -50,6 +50,7 @@ std::vector<vec3> geometry_hull_points(const Geometry &geometry, std::string_vie
 
 void GeometryUpdateConvexHull(Geometry *geometry, bool deformed) {
     ProfilerZone zone("GeometryUpdateConvexHull");
+    geometry_need_vertices(geometry, deformed); // the hull's file is checked against them
     ConvexHullData *hull = GeometryBuildConvexHull(geometry);
     std::string_view vertices = geometry_need_vertices(geometry, deformed);
     if (!hull || vertices.empty()) return;
