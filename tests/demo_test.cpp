@@ -64,10 +64,13 @@ struct DemoTest : testing::Test, TestFolder {
         package.store("Untitled.tvb");
     }
 
-    // Runs more settings without a startup scene, so that the library can be written.
+    // Runs more settings without a startup scene, so that the library can be written. Gives what is printed
+    // before the notice that there is nothing to play.
     std::string work(const std::string &code) {
         write(kSettings, settings + "App.startup_scene = 0\n" + code);
-        return PlayFolder(".");
+        std::string printed = PlayFolder(".");
+        EXPECT_THAT(printed, testing::EndsWith("to the uid of a scene.\n"));
+        return printed.substr(0, printed.find("\"Untitled.tvb\" doesn't play"));
     }
 
     std::map<std::string, Look> look(int seconds) {
