@@ -68,6 +68,8 @@ void TransformCompose(Transform *transform, bool is_quaternion) {
 void TransformDecompose(Transform *transform, bool is_quaternion) {
     vec4 &rotation = transform->rotation;
     vec3 &scale = transform->scale;
+    if (is_quaternion && VecIsZero(rotation))
+        rotation.w = 1; // turns nothing either, and can be turned further
     mat3 rows = mat4_get_mat3(transform->basis_matrix), axes = get_axes(rotation, is_quaternion);
     transform->location = mat4_get_loc(transform->basis_matrix);
     if (rows == mat3_scale(axes, scale.x, scale.y, scale.z)) return; // these make it already
