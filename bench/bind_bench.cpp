@@ -1,7 +1,8 @@
-// Script access to records, beside the wrapper that SWIG generates for the same struct.
+// Script access to records, beside the wrapper that SWIG generates for the same struct, and scripts' memory.
 #include "bench/swig/lamp.h"
 #include "bench/turns.h"
 #include "objs/bind/tuvo_bind.h"
+#include "objs/lvm/tuvo_luamemory.h"
 
 #include <memory>
 #include <string>
@@ -29,7 +30,8 @@ static const ScriptModule kModule = {.name = "Main", .classes = kClasses, .varia
 
 // A Lua state with one of the bindings, so that each cleans up after itself alone.
 struct Script {
-    explicit Script(bool ours) : L(luaL_newstate()) {
+    Script(bool ours, bool is_pooled)
+        : L(is_pooled ? lua_newstate(LuaMemoryResize, nullptr) : luaL_newstate()) {
         luaL_openlibs(L);
         const ScriptModule *modules[] = {&kModule};
         if (ours) {
@@ -57,7 +59,7 @@ struct Script {
 };
 
 static void beside_swig(benchmark::State &state, const char *body) {
-    Script ours(true), theirs(false);
+    Script ours(true, true), theirs(false, false);
     int our_loop = ours.loop(body), their_loop = theirs.loop(body);
     Turns(
         state, [&] { ours.call(our_loop); }, [&] { theirs.call(their_loop); });
@@ -65,13 +67,23 @@ static void beside_swig(benchmark::State &state, const char *body) {
 
 BENCHMARK_CAPTURE(beside_swig, read_member, "local x = lamp.power")->UseManualTime();
 BENCHMARK_CAPTURE(beside_swig, write_member, "lamp.power = 3")->UseManualTime();
+BENCHMARK_CAPTURE(beside_swig, read_vector, "local x = lamp.color.x")->UseManualTime();
+BENCHMARK_CAPTURE(beside_swig, write_vector, "lamp.color.x = 3")->UseManualTime();
 BENCHMARK_CAPTURE(beside_swig, vector_method, "local c = Lamps:Mix(color, color)")->UseManualTime();
 BENCHMARK_CAPTURE(beside_swig, hand_out_record, "local r = Lamps:Get()")->UseManualTime();
+
+static void pools_beside_malloc(benchmark::State &state) {
+    Script pooled(false, true), plain(false, false);
+    int pooled_loop = pooled.loop("local t = {i}"), plain_loop = plain.loop("local t = {i}");
+    Turns(
+        state, [&] { pooled.call(pooled_loop); }, [&] { plain.call(plain_loop); });
+}
+BENCHMARK(pools_beside_malloc)->UseManualTime();
 
 // A record's whole life with a script looking on, while a million other references are alive and while a
 // thousand are.
 static void record_life(benchmark::State &state) {
-    Script script(true);
+    Script script(true, false);
     std::vector<Lamp> others(1000000);
     auto crowd = [&](size_t size) {
         lua_createtable(script.L, int(size), 0);

@@ -5,6 +5,10 @@
 #include <gtest/gtest.h>
 #include <stdexcept>
 
+struct Box {
+    vec3 corner = {4, 5, 6};
+};
+
 struct Lamp {
     float power = 5;
     uint8_t pass = 3;
@@ -14,10 +18,9 @@ struct Lamp {
     vec3 color = {1, 2, 3};
     Lamp *next = nullptr;
     int shape = 0;
-};
-
-struct Box {
-    vec3 corner = {4, 5, 6};
+    vec3 aim;
+    Box box;
+    float told = 0; // by the latest change of one of the two
 };
 
 struct _Lamps {};
@@ -25,6 +28,14 @@ struct MicroTime {
     uint64_t value = 0;
 };
 
+static void LampSetAim(Lamp *lamp, vec3 aim) {
+    lamp->aim = aim;
+    lamp->told = aim.x + aim.y + aim.z;
+}
+static void LampSetBox(Lamp *lamp, Box box) {
+    lamp->box = box;
+    lamp->told = -box.corner.x - box.corner.y;
+}
 static void LampSetPower(Lamp *lamp, float power) { lamp->power = power * 2; }
 static bool LampJoin(Lamp *lamp, Lamp *next) {
     lamp->next = next;
@@ -41,6 +52,7 @@ static MicroTime LampsTime() { return {42}; }
 static void LampsFail() { throw std::length_error("too many lamps"); }
 
 static const ScriptMember kVec3[] = {number("x", &vec3::x), number("y", &vec3::y), number("z", &vec3::z)};
+static const ScriptMember kBox[] = {view("corner", &Box::corner)};
 static const ScriptMember kLamp[] = {
     number("power", &Lamp::power),
     number("pass", &Lamp::pass),
@@ -54,9 +66,11 @@ static const ScriptMember kLamp[] = {
     number("angle", &Lamp::shape).when([](const void *lamp) {
         return static_cast<const Lamp *>(lamp)->shape == 1;
     }),
+    live("aim", "lamp_aim", &Lamp::aim, LampSetAim),
+    live("box", "lamp_box", &Lamp::box, LampSetBox),
+    number("told", &Lamp::told),
     method("Join", LampJoin),
 };
-static const ScriptMember kBox[] = {view("corner", &Box::corner)};
 static const ScriptMember kLamps[] = {
     method("Box", LampsBox),   method("Mix", LampsMix),   method("Take", LampsTake),
     method("Pick", LampsOne),  method("Pick", LampsTwo),  method("Text", LampsText),
@@ -141,7 +155,7 @@ TEST_F(BindTest, ErrorsNameWhatIsWrong) {
         {"Light.strength = {} return", "1: Error in Lamp::strength (arg 2), expected 'Strength' got 'table'"},
         {"Light.color = Light return", "1: Error in Lamp_color_set (arg 2), expected 'vec3 *' got 'Lamp *'"},
         {"Light.color = nil return", "1: Error in Lamp::color (arg 2), expected 'vec3 *' got 'nil'"},
-        {"Light.pass = -1 return", "number must not be negative"},
+        {"Light.pass = -1 return", "[string \"test\"]:1: number must not be negative"},
         {"Light.name = 'x' return", "1: This variable is immutable"},
         {"Main.State = 1 return", "1: This variable is immutable"},
         {"Main.State.kPlay = 1 return", "1: This variable is immutable"},
@@ -169,6 +183,48 @@ TEST_F(BindTest, FreedRecordsReadAsNilAndStayValues) {
 TEST_F(BindTest, AViewKeepsTheCopyThatItIsAPartOf) {
     EXPECT_EQ(run("corner = Lamps:Box().corner collectgarbage() corner.x = 8 return corner.x + corner.y"),
               "13");
+}
+
+TEST_F(BindTest, LiveViewsTellTheirRecord) {
+    Lamp other;
+    test_lamp = &other;
+    expect({
+        {"Light.aim = Light.color return Light.told", "6"},
+        {"aim = Main.Light.aim aim.y = 7 return Main.Light.told", "7"},
+        {"Light.told", "6"},
+        {"aim.z = Light.aim.y return Main.Light.told", "9"},
+        {"Light.aim = aim return Light.aim.y", "7"},
+        {"Light.box.corner.x = 8 return Light.told", "-13"},
+        {"Light.box.corner = Light.aim return Light.told", "-7"},
+        {"userdata_type(aim) .. userdata_type(Light.box.corner)", "vec3 *vec3 *"},
+        {"tostring(aim):match('%S+')", "<lamp_aim"},
+        {"type(Main.lamp_aim)", "table"},
+        {"Light.aim = Light return", "1: Error in Lamp_aim_set (arg 2), expected 'vec3 *' got 'Lamp *'"},
+        {"Light.aim = 5 return", "1: Error in Lamp::aim (arg 2), expected 'vec3 *' got 'number'"},
+        {"aim.x = {} return", "1: Error in lamp_aim::x (arg 2), expected 'float' got 'table'"},
+    });
+    run("aim.z = 1 return");
+    EXPECT_EQ(lvm_last_member.address, &other.aim.z);
+    LvmInvalidate(&other);
+    EXPECT_EQ(run("aim.x = 1 return"), "1: Error in lamp_aim::x (arg 1), expected 'lamp_aim *' got 'nil'");
+}
+
+// Reading a member again gives the same view, which costs neither time nor memory.
+TEST_F(BindTest, ViewsStayWithTheirOwner) {
+    run("box = Lamps:Box() function sum(n) local s = 0 "
+        "for i = 1, n do s = s + Light.color.x + box.corner.x + Light.box.corner.z end return s end "
+        "return sum(3)");
+    EXPECT_EQ(run("collectgarbage() collectgarbage('stop') local before = collectgarbage('count') "
+                  "sum(1000) local used = collectgarbage('count') - before collectgarbage('restart') "
+                  "return used"),
+              "0");
+    run("kept = Light.color return");
+    LvmInvalidate(&lamp.color); // of a part that moved away, while its owner stays
+    EXPECT_EQ(run("userdata_type(kept) .. Light.color.x"), "nil1");
+
+    run("weak = setmetatable({box}, {__mode = 'v'}) corner = box.corner box = nil return");
+    EXPECT_EQ(run("collectgarbage() return weak[1].corner.x + corner.x"), "8");
+    EXPECT_EQ(run("corner = nil collectgarbage() return weak[1]"), "nil");
 }
 
 TEST_F(BindTest, TheLastReadMemberIsKnown) {

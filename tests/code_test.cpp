@@ -84,7 +84,7 @@ TEST_F(CodeTest, WhatScriptsSee) {
         {"scr.source.name..' '..scr.binary.name", "mover.lua mover.lua.luac"},
         {"scr.event_mask=1 scr.event_mask=256 scr.event_mask=-1 return userdata_type(scr.event_mask)",
          "int64_t *|long long *"},
-        {"scr.revision=-1 return", "number must not be negative"},
+        {"scr.revision=-1 return", "[string \"test\"]:1: number must not be negative"},
         {"scr.revision=3.7 return scr.revision", "3"},
         {"scr.activate_breakpoints=false scr.activate_breakpoints=0 return scr.activate_breakpoints", "true"},
         {"scr:GetBreakpoint(99).line", "-1"},

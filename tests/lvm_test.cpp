@@ -5,7 +5,7 @@
 #include "objs/lvm/tuvo_lualib.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/math/tuvo_random.h"
-#include "wrap/tuvo_modules.h"
+#include "tests/script.h"
 
 #include <csignal>
 #include <fstream>
@@ -141,6 +141,23 @@ TEST_F(LvmTest, EveryRoadLoadsOurChunks) {
               "cannot open /tmp/missing: No such file or directory");
     EXPECT_THAT(run("_, result = load(function() return {} end)"),
                 EndsWith("reader function must return a string"));
+}
+
+// Finalisers tell scripts when.
+TEST_F(LvmTest, GarbageGoesWithinSomeFrames) {
+    run("local function drop() getmetatable(newproxy(true)).__gc = function() result = 'gone' end end drop()");
+    auto collect = [] {
+        int frames = 0;
+        do {
+            LvmCollectGarbage();
+        } while (lvm->gc_cycles && ++frames < 10000);
+        return RunScript(lvm->state, "result");
+    };
+    lvm->last_gc_time = utils_milliseconds();
+    EXPECT_EQ(collect(), "nil"); // not due yet
+    lvm->last_gc_time -= 5000;
+    EXPECT_EQ(collect(), "gone");
+    EXPECT_LT(utils_milliseconds() - lvm->last_gc_time, 5000u);
 }
 
 TEST_F(LvmTest, RandomNumbersAreTheEngines) {

@@ -19,7 +19,7 @@ struct ObjectScript : ObjectTest {
 TEST_F(ObjectScript, Attributes) {
     expect({
         {"a.priority=70000 return a.priority", "4464"},
-        {"a.priority=-1", "number must not be negative"},
+        {"a.priority=-1", "[string \"test\"]:1: number must not be negative"},
         {"a.flags=0 a.flags=6 local set=a.flags a.flags=-2 return set..a.flags", "64"},
         {"a.visible=0 return a.visible", "true"},
         {"a.visible='x'", "1: Error in Object::visible (arg 2), expected 'bool' got 'string'"},

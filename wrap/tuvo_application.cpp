@@ -12,21 +12,14 @@ static const ScriptMember kAppStats[] = {
     number("last_sync", &AppStats::last_sync),
 };
 
-// Passes as a vector.
-struct ListenerVelocity : vec3 {};
-
-static const ScriptMember kListenerVelocity[] = {
-    number("x", &ListenerVelocity::x).records(ScriptMember::kNever),
-    number("y", &ListenerVelocity::y).records(ScriptMember::kNever),
-    number("z", &ListenerVelocity::z).records(ScriptMember::kNever),
-};
-
 static Object *get_object(AppListener *listener) { return listener->object; }
 
 static void set_object(AppListener *listener, Object *object) {
     listener->object = object;
     listener->velocity = {};
 }
+
+static void set_velocity(AppListener *listener, vec3 velocity) { listener->velocity = velocity; }
 
 static bool get_auto_velocity(AppListener *listener) { return listener->auto_velocity; }
 
@@ -40,7 +33,7 @@ static const ScriptMember kAppListener[] = {
     number("meters_per_unit", &AppListener::meters_per_unit).saved(),
     property("auto_velocity", "bool", get_auto_velocity, set_auto_velocity).saved(),
     property("object", "Object *", get_object, set_object),
-    view("velocity", &AppListener::velocity).as<ListenerVelocity>(),
+    live("velocity", "applistener_velocity", &AppListener::velocity, set_velocity),
     number("mute", &AppListener::mute).records(ScriptMember::kNever),
 };
 
@@ -95,13 +88,9 @@ static const ScriptMember kKey[] = {
 };
 
 static const ScriptClass kClasses[] = {
-    script_class<AppEvent>("AppEvent", kAppEvent),
-    script_class<AppListener>("AppListener", kAppListener),
-    script_class<AppStats>("AppStats", kAppStats),
-    script_class<Touche>("Touche", kTouche),
-    script_class<Gamepad>("Gamepad", kGamepad),
-    script_class<Key>("Key", kKey),
-    {"applistener_velocity", &script_type<ListenerVelocity>, kListenerVelocity, 0, &script_type<vec3>},
+    script_class<AppEvent>("AppEvent", kAppEvent), script_class<AppListener>("AppListener", kAppListener),
+    script_class<AppStats>("AppStats", kAppStats), script_class<Touche>("Touche", kTouche),
+    script_class<Gamepad>("Gamepad", kGamepad),    script_class<Key>("Key", kKey),
 };
 
 static const ScriptConstant kKeyCode[] = {

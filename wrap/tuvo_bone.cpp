@@ -4,10 +4,6 @@
 
 using Attachments = Listed<&Bone::attachments>;
 
-using Location = TransformView<Bone, vec3, &Transform::location, BoneUpdateBasis>;
-using Rotation = TransformView<Bone, vec4, &Transform::rotation, BoneUpdateBasis>;
-using Scale = TransformView<Bone, vec3, &Transform::scale, BoneUpdateBasis>;
-
 // Before the matrix, which the rotation is taken from.
 static void save_rotation_mode(const Bone *bone, LuaText *text) {
     if (!(bone->flags & kBoneQuaternion)) LuaTextPrint(text, "bon.flags=-%d\n", kBoneQuaternion);
@@ -18,9 +14,9 @@ static const ScriptMember kBone[] = {
     count("attachment_count", &Bone::attachments),
     copy("skin_matrix", &Bone::skin_matrix, kReadOnly),
     flags("flags", &Bone::flags).saved(save_rotation_mode),
-    Location::member("location"),
-    Rotation::member("rotation"),
-    Scale::member("scale"),
+    transform_part<&Transform::location, Bone, BoneUpdateBasis>("location", "bone_location"),
+    transform_part<&Transform::rotation, Bone, BoneUpdateBasis>("rotation", "bone_rotation"),
+    transform_part<&Transform::scale, Bone, BoneUpdateBasis>("scale", "bone_scale"),
     script_with_setter(view("basis_matrix", at(&Bone::transform, &Transform::basis_matrix)),
                        BoneDecomposeBasis)
         .expects("mat4 *")
@@ -34,11 +30,6 @@ static const ScriptMember kBone[] = {
     method("GetAttachmentIndex", Attachments::index),
 };
 
-static const ScriptClass kClasses[] = {
-    script_class<Bone>("Bone", kBone),
-    Location::info("bone_location"),
-    Rotation::info("bone_rotation"),
-    Scale::info("bone_scale"),
-};
+static const ScriptClass kClasses[] = {script_class<Bone>("Bone", kBone)};
 
 extern const ScriptModule kBoneModule = {.name = "Bone", .classes = kClasses};

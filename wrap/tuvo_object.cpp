@@ -53,10 +53,6 @@ using Adders = ObjectAdders<ObjectAddAttachment>;
 using Attachments = Listed<&Object::attachments>;
 using Variables = VariableAccess<Object>;
 
-using Location = TransformView<Object, vec3, &Transform::location, ObjectUpdateBasis>;
-using Rotation = TransformView<Object, vec4, &Transform::rotation, ObjectUpdateBasis>;
-using Scale = TransformView<Object, vec3, &Transform::scale, ObjectUpdateBasis>;
-
 static const char *get_name(Object *object) { return object->name; }
 
 static bool attach(Object *object, Object *parent, Bone *bone) {
@@ -84,9 +80,9 @@ static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::
         bit<kObjectVisible>("visible", &Object::flags),
         bit<kObjectSelected>("selected", &Object::flags),
         bit<kObjectMirror>("mirror", &Object::flags),
-        Location::member("location"),
-        Rotation::member("rotation"),
-        Scale::member("scale"),
+        transform_part<&Transform::location, Object, ObjectUpdateBasis>("location", "object_location"),
+        transform_part<&Transform::rotation, Object, ObjectUpdateBasis>("rotation", "object_rotation"),
+        transform_part<&Transform::scale, Object, ObjectUpdateBasis>("scale", "object_scale"),
         script_with_setter(view("basis_matrix", at(&Object::transform, &Transform::basis_matrix)),
                            ObjectSetBasis)
             .expects("mat4 *"),
@@ -134,9 +130,6 @@ static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::
 static const ScriptClass kClasses[] = {
     script_class<Object>("Object", kObject),
     script_class<ObjectData>("ObjectData", kObjectData),
-    Location::info("object_location"),
-    Rotation::info("object_rotation"),
-    Scale::info("object_scale"),
 };
 
 static const ScriptConstant kObjectSaveFlags[] = {

@@ -39,6 +39,12 @@ template <class T> struct RefOf {
     T *operator->() const { return *this; }
 };
 
+// The Ref to a record that keeps it in its field "self", for those that are referred to all the time.
+template <class T> RefOf<T> RefSelf(T *record) {
+    if (record->self != record) record->self = record;
+    return record->self;
+}
+
 // The bytes at the address are about to be freed: whatever refers to them, or to a part of them, reads as
 // null. Only the thread that first made a reference may free records; calls from others do nothing.
 void LvmInvalidatePointer(const void *address, size_t size);

@@ -18,13 +18,8 @@ ScriptLastMember lvm_last_member;
 int script_error = LUA_NOREF;
 
 void script_push_part(const ScriptAccessCall &call, void *part) {
-    if (call.row->place || call.owner->holder == ScriptValue::kStatic) {
-        script_push_static(call.L, call.row->type, part);
-    } else if (call.owner->holder == ScriptValue::kEngine) {
-        script_push_record(call.L, call.row->type, part);
-    } else {
-        script_push_view(call.L, call.row->type, part, call.owner_index);
-    }
+    auto holder = call.row->place ? ScriptValue::kStatic : call.owner->holder;
+    script_push_view(call.L, call.row->type, holder, part, call.owner);
 }
 
 void ScriptAccessCall::remember(void *address, int32_t type) const {
@@ -110,9 +105,9 @@ static ScriptMethod field_method(ScriptMethod::Use use, const ScriptClass *owner
 // Fills in whose member is accessed; false when the value at index 1 isn't a living one of the class.
 static bool take_owner(lua_State *L, const ScriptClass *owner, const ScriptMember *row,
                        ScriptAccessCall *call) {
-    const ScriptValue *value = ScriptGetValue(L, 1);
+    ScriptValue *value = ScriptGetValue(L, 1);
     if (!value || !ScriptTypeIs(value->type, owner->type)) return false;
-    *call = {L, row, value, 1, ScriptAddress(value), owner->options};
+    *call = {L, row, value, ScriptAddress(value), owner->options};
     return call->record;
 }
 
@@ -121,13 +116,13 @@ static bool is_quiet(lua_State *L, const ScriptClass *owner) {
     return owner->options & kQuiet && value && !ScriptAddress(value);
 }
 
-static int get_field(lua_State *L, const ScriptClass *owner, const ScriptMember *row, bool by_metamethod) {
+static int get_field(lua_State *L, const ScriptClass *owner, const ScriptMember *row) {
     ScriptAccessCall call;
     if (!take_owner(L, owner, row, &call)) {
         if (is_quiet(L, owner)) return 0;
         lua_settop(L, 1);
         ScriptMethod method = field_method(ScriptMethod::kGet, owner, row);
-        script_refuse(L, &method, by_metamethod);
+        script_refuse(L, &method);
     }
     if (row->exists && !row->exists(call.record)) return 0;
     row->read(call);
@@ -140,20 +135,25 @@ static int set_field(lua_State *L, const ScriptClass *owner, const ScriptMember 
     if (row->access == kReadOnly) script_refuse_write(L, by_metamethod);
     ScriptAccessCall call;
     if (take_owner(L, owner, row, &call)) {
-        if ((row->exists && !row->exists(call.record)) || row->write(call, value_index)) return 0;
+        if (row->exists && !row->exists(call.record)) return 0;
+        if (row->write(call, value_index)) {
+            if (const ScriptMember *live = owner->live)
+                live->rewrite(*live, static_cast<char *>(call.record) - owner->live_offset);
+            return 0;
+        }
     } else if (is_quiet(L, owner)) {
         return 0;
     }
     if (by_metamethod) lua_remove(L, 2);
     ScriptMethod method = field_method(ScriptMethod::kSet, owner, row);
-    script_refuse(L, &method, by_metamethod);
+    script_refuse(L, &method);
 }
 
 static int class_index(lua_State *L) {
     const ScriptType *type = type_of_upvalue(L);
     const char *key = lua_tostring(L, 2);
     if (const ScriptMember *row = key ? type->fields->find(key) : nullptr)
-        return get_field(L, type->info, row, true);
+        return get_field(L, type->info, row);
     lua_settop(L, 2);
     lua_rawget(L, lua_upvalueindex(2));
     return 1;
@@ -189,7 +189,8 @@ static int class_disown(lua_State *) { return 0; }
 static int call_getter(lua_State *L) {
     auto *method = static_cast<const ScriptMethod *>(lua_touserdata(L, lua_upvalueindex(1)));
     if (lua_gettop(L) != 1) script_refuse(L, method);
-    return get_field(L, method->owner, method->row, false);
+    lua_pushstring(L, method->row->name);
+    return get_field(L, method->owner, method->row);
 }
 
 static int call_setter(lua_State *L) {
@@ -201,9 +202,9 @@ static int call_setter(lua_State *L) {
 // What the closures and metatables of the current Lua state point at.
 static std::deque<ScriptFields> open_fields;
 static std::deque<std::vector<ScriptMethod>> open_methods;
-static std::deque<std::vector<ScriptMember>> open_group_rows;
-static std::deque<ScriptClass> open_groups;
-static std::deque<ScriptType> open_group_types;
+static std::deque<std::vector<ScriptMember>> open_rows; // of classes that no table lists
+static std::deque<ScriptClass> open_classes;
+static std::deque<ScriptType> open_types;
 
 static void set_closure(lua_State *L, int table, const char *name, lua_CFunction function,
                         const void *upvalue) {
@@ -301,12 +302,40 @@ static void register_class(lua_State *L, const ScriptClass *info) {
     lua_settop(L, top);
 }
 
+ScriptType *script_add_live_type(const char *name, const ScriptType *value) {
+    static std::deque<ScriptType> types;
+    return &types.emplace_back(ScriptType{.name = name, .passes_as = value});
+}
+
+// The class of a live view, and of the views of its parts. The offset is its place in the live member. The
+// value's own class is there already: the main module opens first.
+static const ScriptClass *make_live_class(lua_State *L, const ScriptMember &live, ScriptType *type,
+                                          ptrdiff_t offset) {
+    std::vector<ScriptMember> &rows = open_rows.emplace_back();
+    for (ScriptMember part : type->passes_as->info->members) {
+        part.recorded = live.recorded;
+        if (part.type) {
+            ScriptType *part_type = &open_types.emplace_back(*part.type);
+            part_type->passes_as = part.type;
+            register_class(L, make_live_class(L, live, part_type, offset + part.offset));
+            part.type = part_type;
+        }
+        rows.push_back(part);
+    }
+    return &open_classes.emplace_back(ScriptClass{.name = type->name,
+                                                  .type = type,
+                                                  .members = rows,
+                                                  .passes_as = type->passes_as,
+                                                  .live = &live,
+                                                  .live_offset = offset});
+}
+
 static const ScriptClass *make_group_class(const ScriptGroup &group) {
-    std::vector<ScriptMember> &rows = open_group_rows.emplace_back();
+    std::vector<ScriptMember> &rows = open_rows.emplace_back();
     for (const ScriptConstant &constant : group.constants) {
         rows.push_back(number(constant.name, const_cast<int32_t *>(&constant.value), kReadOnly));
     }
-    return &open_groups.emplace_back(ScriptClass{group.name, &open_group_types.emplace_back(), rows});
+    return &open_classes.emplace_back(ScriptClass{group.name, &open_types.emplace_back(), rows});
 }
 
 static int userdata_type(lua_State *L) {
@@ -417,7 +446,12 @@ static void open_module(lua_State *L, const ScriptModule &module) {
         lua_insert(L, -2);
         lua_rawset(L, table);
     };
-    for (const ScriptClass &info : module.classes) add_class(&info);
+    for (const ScriptClass &info : module.classes) {
+        add_class(&info);
+        for (const ScriptMember &row : info.members) {
+            if (row.rewrite) add_class(make_live_class(L, row, const_cast<ScriptType *>(row.type), 0));
+        }
+    }
     for (const ScriptGroup &group : module.groups) {
         const ScriptClass *info = make_group_class(group);
         add_class(info);
@@ -448,9 +482,9 @@ static void alias_variables(lua_State *L, const ScriptModule &module) {
 void ScriptOpenModules(lua_State *L, std::span<const ScriptModule *const> modules) {
     open_fields.clear();
     open_methods.clear();
-    open_group_rows.clear();
-    open_groups.clear();
-    open_group_types.clear();
+    open_rows.clear();
+    open_classes.clear();
+    open_types.clear();
     lua_register(L, "userdata_type", userdata_type);
     lua_register(L, "userdata_equals", userdata_equals);
     for (const ScriptModule *module : modules) open_module(L, *module);

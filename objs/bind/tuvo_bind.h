@@ -31,8 +31,7 @@ struct ScriptMethod;
 struct ScriptAccessCall {
     lua_State *L;
     const ScriptMember *row;
-    const ScriptValue *owner;
-    int owner_index; // on the stack
+    ScriptValue *owner;
     void *record;
     uint32_t options; // the class's
 
@@ -64,6 +63,7 @@ struct ScriptMember {
     int (*call)(lua_State *L, const ScriptMethod *method) = nullptr; // methods only
     std::span<const ScriptArgument> arguments;                       // a setter's one, a method's all
     const ScriptType *type = nullptr;
+    void (*rewrite)(const ScriptMember &row, void *value) = nullptr; // live members: to the setter once more
     const char *expected = nullptr; // replaces the derived type texts in messages; ',' between a method's
     bool (*exists)(const void *record) = nullptr;
 
@@ -80,10 +80,6 @@ struct ScriptMember {
     }
     ScriptMember records(Recorded when) const {
         return with([&](ScriptMember &m) { m.recorded = when; });
-    }
-    // Scripts see the member as another class than its C++ type's own.
-    template <class T> ScriptMember as() const {
-        return with([&](ScriptMember &m) { m.type = &script_type<T>; });
     }
     // Saved text sets the member, in the order of the rows.
     ScriptMember saved() const {
@@ -146,6 +142,8 @@ struct ScriptClass {
     uint32_t options = 0;
     const ScriptType *passes_as = nullptr;
     void (*destroy)(void *copy) = nullptr; // for the script's own copies
+    const ScriptMember *live = nullptr;    // the member that it is a view of, and
+    ptrdiff_t live_offset = 0;             // where in it
 };
 
 template <class T>
@@ -504,6 +502,26 @@ property(const char *name, const char *expected, Where where, Result (*setter)(R
     return script_with_setter(number(name, where), setter).expects(expected);
 }
 
+ScriptType *script_add_live_type(const char *name, const ScriptType *value);
+
+// A vector or a matrix inside the record with a setter of its own. Scripts get a view of it, as a class of
+// the given name that passes as the value: what they write into a part of the view goes to the setter too, as
+// the whole value.
+template <class Where, class Record, class Value, class Result>
+ScriptMember live(const char *name, const char *view_name, Where where, Result (*setter)(Record *, Value)) {
+    using Field = typename script_field<Where>::type;
+    ScriptMember row = script_with_setter(view(name, where), setter);
+    row.arguments = script_arguments<Field *>();
+    row.type = script_add_live_type(view_name, &script_type<Field>);
+    row.recorded = ScriptMember::kWhenWritten;
+    row.rewrite = [](const ScriptMember &row, void *value) {
+        void *record = static_cast<char *>(value) - row.offset;
+        reinterpret_cast<Result (*)(Record *, Value)>(row.setter)(static_cast<Record *>(record),
+                                                                  *static_cast<Field *>(value));
+    };
+    return row;
+}
+
 // What the closure of a method, a getter or a setter carries.
 struct ScriptMethod {
     enum Use : uint8_t { kCall, kGet, kSet } use;
@@ -516,7 +534,7 @@ struct ScriptMethod {
 
 bool script_receiver_fits(lua_State *L, const ScriptMethod *method);
 // Finds the first thing wrong with the arguments, in the fixed order of the checks, and raises its error.
-[[noreturn]] void script_refuse(lua_State *L, const ScriptMethod *method, bool by_metamethod = false);
+[[noreturn]] void script_refuse(lua_State *L, const ScriptMethod *method);
 
 template <class Result, class... Arguments, size_t... I>
 int script_call(lua_State *L, const ScriptMethod *method, std::index_sequence<I...>) {

@@ -4,6 +4,7 @@
 #include "objs/bind/tuvo_fault.h"
 
 #include <csignal>
+#include <cstdio>
 #include <cstring>
 #include <iterator>
 #include <pthread.h>
@@ -16,7 +17,6 @@ static constexpr int kSignals[] = {SIGILL, SIGFPE, SIGSEGV};
 static struct sigaction previous[std::size(kSignals)];
 static pthread_t script_thread;
 static int message; // reference to the error value
-static lua_CFunction report_panic;
 
 static int raising; // the signal whose error is on its way out of the handler
 struct Raising {
@@ -45,7 +45,7 @@ static void on_fault(int signal, siginfo_t *info, void *) {
 }
 
 static int on_panic(lua_State *L) {
-    report_panic(L);
+    fprintf(stderr, "PANIC: unprotected error in call to Lua API (%s)\n", lua_tostring(L, -1));
     if (raising) {
         restore(raising);
         raise(raising);
@@ -66,7 +66,7 @@ void FaultInit(lua_State *L) {
     script_thread = pthread_self();
     lua_pushstring(L, kMessage);
     message = luaL_ref(L, LUA_REGISTRYINDEX);
-    report_panic = lua_atpanic(L, on_panic);
+    lua_atpanic(L, on_panic);
 
     use_signal_stack();
     struct sigaction action = {};

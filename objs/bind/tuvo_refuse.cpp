@@ -158,7 +158,7 @@ void script_refuse_count(lua_State *L, const std::string &name, int expected) {
 }
 
 // Lua errors are C++ exceptions here, so the strings on the way are freed.
-void script_refuse(lua_State *L, const ScriptMethod *method, bool by_metamethod) {
+void script_refuse(lua_State *L, const ScriptMethod *method) {
     std::vector<ExpectedArgument> expected = expected_arguments(method);
     int count = int(expected.size());
     if (lua_gettop(L) != count) script_refuse_count(L, name_in_errors(method), count);
@@ -175,7 +175,7 @@ void script_refuse(lua_State *L, const ScriptMethod *method, bool by_metamethod)
     }
     for (int i = 0; i < count; ++i) {
         if (expected[i].argument.kind == ScriptArgument::kUnsigned && !(lua_tonumber(L, i + 1) >= 0)) {
-            script_raise_at(L, !by_metamethod, "number must not be negative");
+            script_raise_at(L, true, "number must not be negative");
         }
     }
     // What is left is nil where a record is needed.

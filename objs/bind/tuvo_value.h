@@ -25,7 +25,7 @@ template <class T> inline ScriptType script_type;
 
 // The payload of a Lua userdata. A copy's bytes lie right behind it.
 struct ScriptValue {
-    enum Holder : uint32_t {
+    enum Holder : uint8_t {
         kEngine, // a record that may be freed: asked for its address at every use
         kStatic, // memory that lives as long as the process
         kCopy,   // the script's own
@@ -34,6 +34,7 @@ struct ScriptValue {
 
     uint32_t mark; // tells our values from any other userdata, with or without a metatable
     Holder holder;
+    enum Parts : uint8_t { kNone, kAsked, kKept } parts; // views of them that the value's environment keeps
     const ScriptType *type;
     union {
         Ref ref;
@@ -66,8 +67,10 @@ void script_push_record(lua_State *L, const ScriptType *type, const void *record
 void script_push_static(lua_State *L, const ScriptType *type, const void *record);
 // Gives the place of the copy's bytes.
 void *script_push_copy(lua_State *L, const ScriptType *type, size_t size);
-// A part of what the value at the index holds, which stays alive as long as the view.
-void script_push_view(lua_State *L, const ScriptType *type, void *part, int owner_index);
+// A view of a part, which lies where the holder says. It belongs to the value at index 1, under the name
+// at 2.
+void script_push_view(lua_State *L, const ScriptType *type, ScriptValue::Holder holder, void *part,
+                      ScriptValue *owner);
 
 template <class T> void ScriptPush(lua_State *L, T *record) {
     script_push_record(L, &script_type<T>, record);

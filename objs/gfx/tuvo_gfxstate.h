@@ -157,7 +157,7 @@ GfxVertexInput &gfx_vertex_input();                      // of the bound vertex 
 void GfxEnableOnlyVertexAttribArray(uint32_t locations); // a bit for each
 bool GfxDisableVertexAttribArray(uint32_t location);
 bool GfxActiveTexture(uint8_t unit);
-// Selects the unit, even when it holds the texture already.
+// Selects the unit, even when it holds the texture already. 0 empties it, whatever the target.
 bool GfxBindTexture(uint8_t unit, GLenum target, uint32_t texture);
 bool GfxClearActiveTexture(uint8_t unit); // unbinds what the unit holds
 bool GfxIsActiveTexture(uint8_t unit);    // whether it holds a texture, arrays of textures apart

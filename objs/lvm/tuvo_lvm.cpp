@@ -12,6 +12,7 @@
 #include "objs/lvm/tuvo_hook.h"
 #include "objs/lvm/tuvo_ldb.h"
 #include "objs/lvm/tuvo_lualib.h"
+#include "objs/lvm/tuvo_luamemory.h"
 #include "objs/lvm/tuvo_thread.h"
 
 #include <algorithm>
@@ -247,7 +248,7 @@ void LvmInit(std::span<const ScriptModule *const> modules) {
     lvm->compile_stream.growth = kStreamSmallSteps;
     lvm->output.growth = kStreamLargeSteps;
     utils_copy_text(lvm->output.name, "Lvm.output");
-    lvm->state = luaL_newstate();
+    lvm->state = lua_newstate(LuaMemoryResize, nullptr);
     FaultInit(lvm->state);
     end_process = lua_atpanic(lvm->state, on_panic);
     lvm_register_modules(lvm->state, modules);
@@ -272,10 +273,21 @@ void LvmExit() {
     lvm = nullptr;
 }
 
+static constexpr uint32_t kCollectionPause = 5000;  // milliseconds from the start of one to the next
+static constexpr uint32_t kCollectionBudget = 1000; // microseconds of a frame
+static constexpr int kCollectionStep = 16;          // some microseconds
+
+// Lua collects while scripts allocate. This sees to it that what they dropped goes soon when they don't.
 void LvmCollectGarbage() {
     if (ldb.lvmthread) return;
-    uint32_t now = utils_milliseconds();
-    if (now - lvm->last_gc_time < 5000) return;
-    lua_gc(lvm->state, LUA_GCCOLLECT, 0);
-    lvm->last_gc_time = now;
+    if (!lvm->gc_cycles) {
+        uint32_t now = utils_milliseconds();
+        if (now - lvm->last_gc_time < kCollectionPause) return;
+        lvm->last_gc_time = now;
+        lvm->gc_cycles = 2; // Lua may be in the middle of one, past what was dropped since
+    }
+    uint32_t start = utils_microseconds();
+    while (lvm->gc_cycles && utils_microseconds() - start < kCollectionBudget) {
+        if (lua_gc(lvm->state, LUA_GCSTEP, kCollectionStep)) --lvm->gc_cycles;
+    }
 }

@@ -19,14 +19,15 @@ struct _Lvm {
     List<LvmThread, uint32_t> lvmthreads;
     LvmThread *running_thread = nullptr; // whose chunk LvmRun executes
     void (*error_callback)() = nullptr;  // called after every report; native extensions set it
-    uint32_t last_gc_time = 0;
+    uint32_t last_gc_time = 0;           // when the latest collection began
+    uint8_t gc_cycles = 0;               // that it still has to finish
 };
 
 extern _Lvm *lvm; // null before LvmInit and after LvmExit
 
 void LvmInit(std::span<const ScriptModule *const> modules);
 void LvmExit();
-void LvmCollectGarbage(); // once a frame; collects when that is due
+void LvmCollectGarbage(); // once a frame; works on a collection when one is due
 
 // Compiles text into a binary chunk that replaces the stream's content. False after reporting an error.
 bool LvmCompile(const char *text, const char *name, bool strip, Stream *stream);

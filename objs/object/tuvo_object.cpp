@@ -39,7 +39,7 @@ void ObjectRename(Object *object, const char *name) {
 }
 
 void ObjectRaise(Object *object, int event) {
-    EventRaise(&object->handler, event, kThisObject, [&] { app_event.object = object; });
+    EventRaise(&object->handler, event, kThisObject, [&] { app_event.object = RefSelf(object); });
 }
 
 static bool is_full(const List<Object, uint16_t> &list) { return list.count == UINT16_MAX; }

@@ -69,6 +69,7 @@ struct ObjectBox {
 
 // The fields that every update reads come first.
 struct Object : Named {
+    RefOf<Object> self; // every event refers to it
     uint32_t flags = kObjectNew;
     uint32_t updated = 0;             // the latest pass that updated it
     const ObjectKind *kind = nullptr; // the row of data.type

@@ -58,9 +58,18 @@ static mat3 fit_axes(mat3 axes, mat3 rows) {
     return axes;
 }
 
+static mat3 transform_axes(Transform *transform, bool is_quaternion) {
+    Transform::Turn turn = {transform->rotation, is_quaternion};
+    if (!EqualBits(turn, transform->turn)) {
+        transform->turn = turn;
+        transform->axes = get_axes(turn.rotation, is_quaternion);
+    }
+    return transform->axes;
+}
+
 void TransformCompose(Transform *transform, bool is_quaternion) {
     auto [x, y, z] = transform->scale;
-    mat3 axes = mat3_scale(get_axes(transform->rotation, is_quaternion), x, y, z);
+    mat3 axes = mat3_scale(transform_axes(transform, is_quaternion), x, y, z);
     transform->basis_matrix = mat3_to_mat4(axes, Vec3ToVec4(transform->location, 1));
     transform->is_waiting = false;
 }
@@ -70,7 +79,7 @@ void TransformDecompose(Transform *transform, bool is_quaternion) {
     vec3 &scale = transform->scale;
     if (is_quaternion && VecIsZero(rotation))
         rotation.w = 1; // turns nothing either, and can be turned further
-    mat3 rows = mat4_get_mat3(transform->basis_matrix), axes = get_axes(rotation, is_quaternion);
+    mat3 rows = mat4_get_mat3(transform->basis_matrix), axes = transform_axes(transform, is_quaternion);
     transform->location = mat4_get_loc(transform->basis_matrix);
     if (rows == mat3_scale(axes, scale.x, scale.y, scale.z)) return; // these make it already
     scale = mat3_get_scl(rows);

@@ -10,6 +10,13 @@ struct Transform {
     vec3 scale = {1, 1, 1};
     mat4 basis_matrix = mat4_identity();
     bool is_waiting = false; // for the end of a TransformPass
+
+    // The axes after a rotation, kept because most that moves doesn't turn.
+    struct Turn {
+        vec4 rotation;
+        int32_t is_quaternion = -1; // there was none yet
+    } turn;
+    mat3 axes;
 };
 
 void TransformCompose(Transform *transform, bool is_quaternion); // the matrix from the three
