@@ -92,10 +92,11 @@ TEST_F(ObjectTest, WaitsForTheEndOfATransformPass) {
     {
         TransformPass pass;
         for (Object *object : {a, b, gone, a}) move(object, {7, 0, 0});
-        a->transform.location.y = 8;
-        EXPECT_EQ(a->transform.basis_matrix, mat4_identity());
-        ObjectFree(gone);
     }
+    a->transform.location.y = 8;
+    EXPECT_EQ(a->transform.basis_matrix, mat4_identity());
+    ObjectFree(gone);
+    AnmProcessQueue();
     EXPECT_EQ(mat4_get_loc(a->transform.basis_matrix), (vec3{7, 8, 0}));
     EXPECT_EQ(mat4_get_loc(b->transform.basis_matrix), (vec3{7, 0, 0}));
 }

@@ -1,6 +1,7 @@
 #include "wrap/tuvo_modules.h"
 
 // The main module's tables
+extern const ScriptModule kAnmModule;
 extern const ScriptModule kAppModule;
 extern const ScriptModule kCtxModule;
 extern const ScriptModule kGfxModule;
@@ -13,12 +14,15 @@ extern const ScriptModule kSfxModule;
 extern const ScriptModule kUtilsModule;
 extern const ScriptModule kValuesModule;
 
+extern const ScriptModule kActionModule;
+extern const ScriptModule kAnimationModule;
 extern const ScriptModule kApplicationModule;
 extern const ScriptModule kArmatureModule;
 extern const ScriptModule kAssetModule;
 extern const ScriptModule kBoneModule;
 extern const ScriptModule kBoundsModule;
 extern const ScriptModule kCameraModule;
+extern const ScriptModule kChannelModule;
 extern const ScriptModule kCurveModule;
 extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEntityModule;
@@ -60,6 +64,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kSfxModule,
         &kUtilsModule,
         &kAppModule,
+        &kAnmModule,
         &kGfxModule,
         &kLdbModule,
         &kLibModule,
@@ -101,6 +106,9 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kEntityModule,
         &kCurveModule,
         &kTrackModule,
+        &kAnimationModule,
+        &kActionModule,
+        &kChannelModule,
     };
     // clang-format on
     return kModules;

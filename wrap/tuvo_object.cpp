@@ -72,6 +72,7 @@ static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::
         reference("root_bone", &Object::root_bone),
         view("data", &Object::data, kReadOnly),
         view("handler", &Object::handler, kReadOnly),
+        view("animation", &Object::animation, kReadOnly),
         count("attachment_count", &Object::attachments),
         count("variable_count", &Object::variables),
         copy("acceleration", &Object::acceleration),

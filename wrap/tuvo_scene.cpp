@@ -37,6 +37,7 @@ static const std::vector<ScriptMember> kScene = ObjectAdders<SceneAddObject>::ad
     count("subscene_count", &Scene::subscenes),
     count("variable_count", &Scene::variables),
     view("handler", &Scene::handler, kReadOnly),
+    view("animation", &Scene::animation, kReadOnly),
     flags("renderlayer_mask", &Scene::renderlayer_mask),
     bit<kSceneActive>("active", &Scene::flags).saved(),
     bit<kSceneVisible>("visible", &Scene::flags).saved(),

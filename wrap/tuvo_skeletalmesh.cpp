@@ -1,4 +1,5 @@
 #include "objs/skeleton/tuvo_skeletalmesh.h"
+#include "objs/animation/tuvo_retarget.h"
 #include "wrap/tuvo_deformedmesh.h"
 
 #include <algorithm>
@@ -38,6 +39,7 @@ static const ScriptMember kSkeletalMesh[] = {
     method("CalculatePose", calculate_pose),
     method("UpdatePose", [](SkeletalMesh *mesh, bool) { return SkeletalMeshUpdatePose(mesh); }),
     method("HaveSelection", have_selection),
+    method("RetargetAction", SkeletalMeshRetargetAction),
     method("GetPose", SkeletalMeshGetPose),
     method("SetPose", SkeletalMeshSetPose),
 };

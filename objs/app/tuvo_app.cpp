@@ -2,6 +2,7 @@
 // places that know it.
 #include "objs/app/tuvo_app.h"
 
+#include "objs/animation/tuvo_anm.h"
 #include "objs/app/tuvo_input.h"
 #include "objs/app/tuvo_queue.h"
 #include "objs/app/tuvo_scenelist.h"
@@ -74,6 +75,7 @@ void AppExit() {
     app->stop_pending = false;
     AppReset(false);
     ProfilerStop();
+    AnmFree();
     SfxExit();
     LibExit();
     ShaderExit();
@@ -121,6 +123,8 @@ int32_t AppStart(const char *package_path, const char *password, int32_t key_siz
     lib->flags |= kLibReadOnly;
     app_load_startup_scene();
     app_raise(kOnStart);
+    app_run.stats.app_time = 0; // the clocks of what is rewound begin here
+    AnmRewind();
     AppPlay();
     app_run.stats = {};
     app_clear_input();
@@ -247,7 +251,9 @@ void AppUpdate(Scene *scene) {
     } else {
         update_scenes();
     }
+    bool is_running = AppIsRunning();
     if (app_run.state == kStep) app_run.state = kPause;
+    if (is_running) AnmUpdate(&app->scenes, false);
     app_raise(kOnUpdate);
 }
 

@@ -6,7 +6,9 @@
 #include "objs/base/tuvo_ref.h"
 #include "objs/math/tuvo_types.h"
 
+struct Action;
 struct Camera;
+struct Channel;
 struct Material;
 struct Object;
 struct RenderLayer;
@@ -53,10 +55,13 @@ enum EventType : int32_t {
     kEventCount
 };
 
-// The records that an event is about: null between events.
+// What an event is about: nothing between events.
 struct EventRecords {
     RefOf<Object> object;
     RefOf<Material> material; // that draws
+    RefOf<Action> action;
+    RefOf<Channel> channel;
+    int32_t actuator_index = -1; // in the channel's list
 };
 
 // What an event raised inside another one puts back when it is over.

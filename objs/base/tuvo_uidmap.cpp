@@ -3,6 +3,8 @@
 #include "objs/base/tuvo_event.h"
 #include "objs/base/tuvo_utils.h"
 
+#include <algorithm>
+
 static UidMap *in_force;
 
 // Whether a text ends in a call that makes a record, up to the quote of its name.
@@ -41,3 +43,23 @@ static uint32_t look_up(const std::unordered_map<uint32_t, uint32_t> UidMap::*ui
 
 uint32_t UidMapGet(uint32_t uid) { return look_up(&UidMap::fresh, uid); }
 uint32_t UidMapGetAsset(uint32_t uid) { return look_up(&UidMap::assets, uid); }
+
+// Whether a call looks a record up, and by its uid rather than its place.
+static bool looks_up(std::string_view call) { return call.starts_with(":Get") && !call.ends_with("At"); }
+
+std::string UidMapTranslate(std::string_view code) {
+    std::string translated;
+    size_t copied = 0;
+    for (size_t open = 0; (open = code.find('(', open)) != code.npos; ++open) {
+        size_t start = code.find_first_not_of("\"' ", open + 1);
+        size_t end = std::min(code.find_first_not_of("0123456789", start), code.size());
+        size_t method = code.rfind(':', open);
+        if (start >= end || method == code.npos || !looks_up(code.substr(method, open - method))) continue;
+        std::string uid(code.substr(start, end - start));
+        bool is_asset = code.substr(0, method).ends_with("Lib") || code.substr(0, open).ends_with("GetScene");
+        translated += code.substr(copied, start - copied);
+        translated += std::to_string(is_asset ? utils_asset_uid(uid.c_str()) : UtilsKeyUid(uid.c_str()));
+        copied = end;
+    }
+    return translated.append(code.substr(copied));
+}

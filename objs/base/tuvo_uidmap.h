@@ -7,6 +7,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 #include <unordered_map>
 
@@ -25,3 +26,7 @@ struct UidMap {
 
 uint32_t UidMapGet(uint32_t uid); // what it stands for: itself, unless a text that copies it runs
 uint32_t UidMapGetAsset(uint32_t uid);
+
+// The code with these uids in its own look-ups, as in "App:GetScene(7):GetObject(1234)": for code that runs
+// when the map is no longer in force.
+std::string UidMapTranslate(std::string_view code);

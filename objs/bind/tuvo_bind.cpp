@@ -25,7 +25,7 @@ void script_push_part(const ScriptAccessCall &call, void *part) {
 void ScriptAccessCall::remember(void *address, int32_t type) const {
     bool in_engine =
         row->place || owner->holder == ScriptValue::kEngine || owner->holder == ScriptValue::kStatic;
-    lvm_last_member = {address, type, in_engine && row->access == kReadWrite};
+    lvm_last_member = {address, type, in_engine && row->access == kReadWrite, nullptr, nullptr};
 }
 
 void script_save_record(LuaText *text, const std::string &variable, const ScriptType &type, void *record) {
@@ -57,10 +57,12 @@ bool script_receiver_fits(lua_State *L, const ScriptMethod *method) {
     return value ? ScriptAddress(value) && ScriptTypeIs(value->type, method->owner->type) : lua_isnil(L, 1);
 }
 
-// Tries the variants in their order.
+// Tries the variants in their order. A number is a text only to those that are left.
 static int call_overloaded(lua_State *L, const ScriptMethod *variants) {
-    for (const ScriptMethod *method = variants; method < variants + variants->variants; ++method) {
-        if (script_fits(L, method)) return method->row->call(L, method);
+    for (bool numbers_are_texts : {false, true}) {
+        for (const ScriptMethod *method = variants; method < variants + variants->variants; ++method) {
+            if (script_fits(L, method, numbers_are_texts)) return method->row->call(L, method);
+        }
     }
     script_refuse_overloads(L, variants);
 }
@@ -137,8 +139,12 @@ static int set_field(lua_State *L, const ScriptClass *owner, const ScriptMember 
     if (take_owner(L, owner, row, &call)) {
         if (row->exists && !row->exists(call.record)) return 0;
         if (row->write(call, value_index)) {
-            if (const ScriptMember *live = owner->live)
-                live->rewrite(*live, static_cast<char *>(call.record) - owner->live_offset);
+            if (const ScriptMember *live = owner->live) {
+                char *value = static_cast<char *>(call.record) - owner->live_offset;
+                lvm_last_member.owner = value - live->offset;
+                lvm_last_member.owner_type = owner->live_owner;
+                live->rewrite(*live, value);
+            }
             return 0;
         }
     } else if (is_quiet(L, owner)) {
@@ -309,15 +315,15 @@ ScriptType *script_add_live_type(const char *name, const ScriptType *value) {
 
 // The class of a live view, and of the views of its parts. The offset is its place in the live member. The
 // value's own class is there already: the main module opens first.
-static const ScriptClass *make_live_class(lua_State *L, const ScriptMember &live, ScriptType *type,
-                                          ptrdiff_t offset) {
+static const ScriptClass *make_live_class(lua_State *L, const ScriptType *owner, const ScriptMember &live,
+                                          ScriptType *type, ptrdiff_t offset) {
     std::vector<ScriptMember> &rows = open_rows.emplace_back();
     for (ScriptMember part : type->passes_as->info->members) {
         part.recorded = live.recorded;
         if (part.type) {
             ScriptType *part_type = &open_types.emplace_back(*part.type);
             part_type->passes_as = part.type;
-            register_class(L, make_live_class(L, live, part_type, offset + part.offset));
+            register_class(L, make_live_class(L, owner, live, part_type, offset + part.offset));
             part.type = part_type;
         }
         rows.push_back(part);
@@ -327,7 +333,8 @@ static const ScriptClass *make_live_class(lua_State *L, const ScriptMember &live
                                                   .members = rows,
                                                   .passes_as = type->passes_as,
                                                   .live = &live,
-                                                  .live_offset = offset});
+                                                  .live_offset = offset,
+                                                  .live_owner = owner});
 }
 
 static const ScriptClass *make_group_class(const ScriptGroup &group) {
@@ -449,7 +456,8 @@ static void open_module(lua_State *L, const ScriptModule &module) {
     for (const ScriptClass &info : module.classes) {
         add_class(&info);
         for (const ScriptMember &row : info.members) {
-            if (row.rewrite) add_class(make_live_class(L, row, const_cast<ScriptType *>(row.type), 0));
+            if (row.rewrite)
+                add_class(make_live_class(L, info.type, row, const_cast<ScriptType *>(row.type), 0));
         }
     }
     for (const ScriptGroup &group : module.groups) {

@@ -141,9 +141,10 @@ struct ScriptClass {
     std::span<const ScriptMember> members;
     uint32_t options = 0;
     const ScriptType *passes_as = nullptr;
-    void (*destroy)(void *copy) = nullptr; // for the script's own copies
-    const ScriptMember *live = nullptr;    // the member that it is a view of, and
-    ptrdiff_t live_offset = 0;             // where in it
+    void (*destroy)(void *copy) = nullptr;  // for the script's own copies
+    const ScriptMember *live = nullptr;     // the member that it is a view of,
+    ptrdiff_t live_offset = 0;              // where in it,
+    const ScriptType *live_owner = nullptr; // and whose member
 };
 
 template <class T>

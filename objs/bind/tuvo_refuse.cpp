@@ -184,12 +184,14 @@ void script_refuse(lua_State *L, const ScriptMethod *method) {
     refuse_type(L, name_in_errors(method), missing, expected[missing - 1].text.c_str());
 }
 
-bool script_fits(lua_State *L, const ScriptMethod *method) {
+bool script_fits(lua_State *L, const ScriptMethod *method, bool numbers_are_texts) {
     std::vector<ExpectedArgument> expected = expected_arguments(method);
     if (lua_gettop(L) != int(expected.size())) return false;
     for (size_t i = 0; i < expected.size(); ++i) {
-        if (!is_kind(L, int(i + 1), expected[i].argument.kind) ||
-            !is_type(L, int(i + 1), expected[i].argument))
+        const ScriptArgument &argument = expected[i].argument;
+        int index = int(i + 1);
+        if (!is_kind(L, index, argument.kind) || !is_type(L, index, argument)) return false;
+        if (argument.kind == ScriptArgument::kText && lua_type(L, index) == LUA_TNUMBER && !numbers_are_texts)
             return false;
     }
     return true;

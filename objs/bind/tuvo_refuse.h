@@ -6,7 +6,7 @@
 
 int script_line_at(lua_State *L, int level);         // -1 where there is none
 void script_push_type_name(lua_State *L, int index); // as messages name the value's type
-bool script_fits(lua_State *L, const ScriptMethod *method);
+bool script_fits(lua_State *L, const ScriptMethod *method, bool numbers_are_texts);
 
 // Lua's position prefix is empty where a native function called, which for members is the metamethod.
 [[noreturn]] void script_raise_at(lua_State *L, bool with_position, const char *message);

@@ -92,6 +92,9 @@ struct ScriptLastMember {
     void *address = nullptr;
     int32_t type = kInt32;
     bool bindable = false; // it lies in a record of the engine's and may be written
+    // Of a number in a live member: the record that follows its changes.
+    void *owner = nullptr;
+    const ScriptType *owner_type = nullptr;
 };
 
 extern ScriptLastMember lvm_last_member;

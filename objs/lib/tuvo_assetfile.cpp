@@ -2,6 +2,7 @@
 
 #include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_scope.h"
+#include "objs/base/tuvo_uidmap.h"
 #include "objs/lib/tuvo_sidedata.h"
 #include "objs/lvm/tuvo_chunk.h"
 #include "objs/lvm/tuvo_lvm.h"
@@ -196,6 +197,8 @@ uint32_t AssetDuplicate(Asset *asset) {
     AssetSaving saving;
     Asset **owner = static_cast<Asset **>(asset->object);
     *owner = copy; // the record writes itself, and its side files, under the copy's name and uid
+    UidMap uids("");
+    uids.assets[asset->uid] = copy->uid; // likewise what it looks up in itself
     bool written = add_files(&saving, copy, asset->object);
     *owner = asset;
     if (written && AssetSavingCommit(&saving)) return copy->uid;

@@ -187,6 +187,13 @@ int LvmCall(LvmThread *thread, const char *name) {
     return result;
 }
 
+bool LvmTry(lua_CFunction function, void *data) {
+    RunScope run(nullptr);
+    if (lua_cpcall(run.L, function, data) == 0) return true;
+    lua_pop(run.L, 1);
+    return false;
+}
+
 int LvmRun(LvmThread *thread, std::string_view chunk, const char *name) {
     lua_State *L = state_of(thread);
     if (ChunkLoad(L, chunk, name) != 0) return lvm_report_error(L, thread, name);

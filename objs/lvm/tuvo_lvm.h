@@ -40,6 +40,9 @@ inline constexpr int kLvmCompleted = -1;
 int LvmRun(LvmThread *thread, std::string_view chunk, const char *name);
 // The same for a loaded function on top of the stack.
 int LvmCall(LvmThread *thread, const char *name = nullptr);
+// Calls a function of the engine's with the data, in the main state, for code whose errors nobody is told of.
+// False after one.
+bool LvmTry(lua_CFunction function, void *data);
 // Goes on with a run that yielded, if there is one. Gives Lua's status, 0 when the run is over.
 int LvmThreadResume(LvmThread *thread, const char *name = nullptr);
 

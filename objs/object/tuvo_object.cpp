@@ -27,7 +27,9 @@ Object *ObjectNew(Scene *scene, const char *text, ObjectType type, int subkind) 
     object->data.type = kind.type;
     object->data.record = kind.make ? kind.make(object, subkind) : nullptr;
     object->bounds.clip_precision = kind.is_geometry ? kMedium : kLow;
-    object->handler.type = uint32_t(kind.type);
+    object->handler.type = object->animation.type = uint32_t(kind.type);
+    object->animation.object = object;
+    AnmAddAnimation(&object->animation);
     return object;
 }
 
@@ -105,6 +107,7 @@ bool ObjectDetectRootLoop(const Object *object, const Object *other) {
 bool ObjectMoveToScene(Object *object, Scene *scene) {
     if (!scene || object->root || object->attachments.count) return false;
     ++object->scene->revision;
+    AnimationMoveToScene(&object->animation, *object->scene, *scene);
     scene_release_object(object);
     scene_take_object(scene, object);
     return true;

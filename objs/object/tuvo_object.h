@@ -6,6 +6,7 @@
 #include "objs/lvm/tuvo_handler.h"
 #include "objs/lvm/tuvo_variable.h"
 #include "objs/math/tuvo_bounds.h"
+#include "objs/object/tuvo_animation.h"
 #include "objs/object/tuvo_transform.h"
 
 struct Bone;
@@ -83,6 +84,7 @@ struct Object : Named {
     vec3 acceleration;                   // how far that update moved it
     ObjectBox box;
     Bounds bounds;
+    uint32_t seen = 0; // the latest drawing of its scene in which a layer saw it
 
     Scene *scene = nullptr;
     uint32_t name_hash = 0;
@@ -90,6 +92,7 @@ struct Object : Named {
     uint16_t priority = 0;
     bool freed = false; // gone for everybody; whoever is at work on it leaves it alone after an event
     List<Variable, uint16_t> variables;
+    Animation animation;
 };
 
 // The kind that each record belongs to.

@@ -9,8 +9,7 @@
 
 #include <cstring>
 
-// After a change of location, rotation or scale: the basis matrix follows, at once or at the end of a
-// TransformPass.
+// After a change of location, rotation or scale: the basis matrix follows.
 void ObjectUpdateBasis(Object *object);
 void ObjectSetBasis(Object *object, mat4 matrix); // and location, rotation and scale from it
 

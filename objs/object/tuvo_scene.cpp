@@ -18,7 +18,9 @@ Scene *SceneNew(const char *name) {
     if (Scene *target = std::exchange(scene_additive_target, nullptr)) return target;
     Scene *scene = new Scene;
     scene->asset = LibBindAsset(name, scene);
-    scene->handler.type = uint32_t(AssetType::kScene);
+    scene->handler.type = scene->animation.type = uint32_t(AssetType::kScene);
+    scene->animation.scene = scene;
+    AnmAddAnimation(&scene->animation);
     scene->revision = UtilsNewUid();
     return scene;
 }

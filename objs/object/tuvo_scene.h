@@ -36,10 +36,12 @@ struct Scene {
     List<RenderLayer> renderlayers; // in the order in which they draw
     List<SubScene> subscenes;
     List<Variable, uint16_t> variables;
+    Animation animation;
     vec4 cursor_location, cursor_normal; // an editor's
     uint32_t flags = 0;
     int32_t debug_shapes = 0, debug_bounds = 0, debug_relations = 0, debug_misc = 0; // what editors show
     uint32_t revision = 0; // changes with the list of objects
+    uint32_t drawings = 0;
     bool has_stale_renderlists = false;
     bool is_unwanted = false; // freed once nothing builds in it
     uint32_t builds = 0;

@@ -1,6 +1,7 @@
 #include "objs/object/tuvo_transform.h"
 
-#include "objs/base/tuvo_ref.h"
+#include "objs/base/tuvo_event.h"
+#include "objs/base/tuvo_profiler.h"
 
 #include <numbers>
 #include <utility>
@@ -77,6 +78,7 @@ void TransformCompose(Transform *transform, bool is_quaternion) {
 void TransformDecompose(Transform *transform, bool is_quaternion) {
     vec4 &rotation = transform->rotation;
     vec3 &scale = transform->scale;
+    transform->is_waiting = false;
     if (is_quaternion && VecIsZero(rotation))
         rotation.w = 1; // turns nothing either, and can be turned further
     mat3 rows = mat4_get_mat3(transform->basis_matrix), axes = transform_axes(transform, is_quaternion);
@@ -89,24 +91,36 @@ void TransformDecompose(Transform *transform, bool is_quaternion) {
 }
 
 struct TransformChange {
+    Transform *transform;
     Ref owner;
     void (*compose)(void *owner);
 };
 
-static int passes;
-static std::vector<TransformChange> changes;
+static std::vector<TransformChange> queue;
+static uint32_t pass_dispatches = UINT32_MAX; // the events that were under way when a pass began
 
-TransformPass::TransformPass() { ++passes; }
-
-TransformPass::~TransformPass() {
-    if (--passes) return;
-    for (const TransformChange &change : changes) {
-        if (void *owner = RefGet(change.owner)) change.compose(owner);
-    }
-    changes.clear();
-}
+TransformPass::TransformPass() : dispatches(&pass_dispatches, event_dispatches) {}
 
 void TransformUpdate(Transform *transform, void *owner, void (*compose)(void *owner)) {
-    if (!passes) return compose(owner);
-    if (!std::exchange(transform->is_waiting, true)) changes.push_back({RefTo(owner), compose});
+    if (pass_dispatches != event_dispatches) return compose(owner);
+    if (!std::exchange(transform->is_waiting, true)) queue.push_back({transform, RefTo(owner), compose});
+}
+
+// The last that came first.
+template <class Visit> static void take_queue(Visit visit) {
+    while (!queue.empty()) {
+        TransformChange change = queue.back();
+        queue.pop_back();
+        void *owner = RefGet(change.owner);
+        if (owner && change.transform->is_waiting) visit(change, owner);
+    }
+}
+
+void AnmProcessQueue() {
+    ProfilerZone zone("AnmProcessQueue");
+    take_queue([](const TransformChange &change, void *owner) { change.compose(owner); });
+}
+
+void AnmClearQueue() {
+    take_queue([](const TransformChange &change, void *) { change.transform->is_waiting = false; });
 }

@@ -2,6 +2,7 @@
 // and saved text edit, and as the matrix that they make. Objects have one, and so do bones.
 #pragma once
 
+#include "objs/base/tuvo_scope.h"
 #include "objs/math/tuvo_matrix.h"
 
 struct Transform {
@@ -9,7 +10,7 @@ struct Transform {
     vec4 rotation; // Euler angles in degrees in x, y and z, or a quaternion
     vec3 scale = {1, 1, 1};
     mat4 basis_matrix = mat4_identity();
-    bool is_waiting = false; // for the end of a TransformPass
+    bool is_waiting = false; // for the matrix that the three make now
 
     // The axes after a rotation, kept because most that moves doesn't turn.
     struct Turn {
@@ -25,14 +26,16 @@ void TransformCompose(Transform *transform, bool is_quaternion); // the matrix f
 void TransformDecompose(Transform *transform, bool is_quaternion);
 
 // Whoever changed one of the three calls this. It calls compose(owner), which makes the matrix and tells whom
-// it concerns: at once, or at the end of the pass.
+// it concerns: at once, or when the queue is processed if an action is at work.
 void TransformUpdate(Transform *transform, void *owner, void (*compose)(void *owner));
 
-// Animation writes the numbers of a transform one by one. While it holds a pass open, the owners of what
-// changes wait, and each matrix is made once.
+// An action writes the numbers of a transform one by one. While it holds a pass open, what changes waits in
+// the animation manager's queue, so that each matrix is made once. Scripts of events that are raised
+// meanwhile see theirs made at once.
 struct TransformPass {
     TransformPass();
-    ~TransformPass();
-    TransformPass(const TransformPass &) = delete;
-    TransformPass &operator=(const TransformPass &) = delete;
+    Holding<uint32_t> dispatches;
 };
+
+void AnmProcessQueue();
+void AnmClearQueue(); // the matrices stay as they are

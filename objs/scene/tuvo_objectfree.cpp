@@ -41,6 +41,7 @@ Object *ObjectFree(Object *object) {
     ObjectDetach(object);
     if (object->kind->free) object->kind->free(object->data.record);
     HandlerClear(&object->handler);
+    AnimationFree(&object->animation);
     RefRetire(object);
     return nullptr;
 }

@@ -48,6 +48,7 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
     LuaTextMembers(text, "obj", {{"basis_matrix", place}});
     LuaTextPrint(text, "obj:Update(false,false)\n");
     if (save_flags & fVariables) VariablesWriteLua(object.variables, "obj", text);
+    if (save_flags & fAnimations) AnimationWriteLua(object.animation, "obj", text);
     if (AppIsListener(object)) LuaTextPrint(text, "App.listener.object=obj\n");
 }
 
@@ -80,13 +81,20 @@ void ObjectRunLua(Scene *scene, std::string_view text) {
     LvmCall(nullptr, "main");
 }
 
-// Some texts look their scene up in the library. They find the one that they run for, if it is there.
+// Some texts look their scene up in the library. They find the one that they run for, if it is there. Another
+// scene, in which a channel moves something that isn't copied, stays.
 static bool map_scene(const Scene &scene, std::string_view text, UidMap *uids) {
-    static constexpr std::string_view kLookUp = "GetScene(";
+    static constexpr std::string_view kLookUp = "GetScene(", kObject = "):GetObject(";
     for (size_t at; (at = text.find(kLookUp)) != text.npos;) {
-        if (!scene.asset) return false;
         text.remove_prefix(at + kLookUp.size());
-        if (uint32_t uid = utils_asset_uid(text.data())) uids->assets[uid] = scene.asset->uid;
+        uint32_t uid = utils_asset_uid(text.data());
+        std::string_view rest = text.substr(std::min(text.find(')'), text.size()));
+        if (rest.starts_with(kObject)) {
+            rest.remove_prefix(kObject.size());
+            if (!uids->fresh.contains(uint32_t(atoll(rest.data())))) continue;
+        }
+        if (!scene.asset) return false;
+        if (uid) uids->assets[uid] = scene.asset->uid;
     }
     return true;
 }

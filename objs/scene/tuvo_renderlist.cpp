@@ -51,17 +51,29 @@ static void sort(RenderLayer *layer) {
     std::ranges::sort(layer->renderlist, {}, &RenderItem::rank);
 }
 
+// An object that no longer is in view keeps the distance to the camera that saw it in this drawing, if one
+// did: actions rest while no layer shows what they move.
+static bool is_in_view(Object *object, const Camera &camera) {
+    float distance = BoundsClip(object->bounds, camera.frustum, camera.position);
+    if (distance != 0) {
+        object->seen = object->scene->drawings;
+    } else if (object->seen == object->scene->drawings) {
+        return false;
+    }
+    object->bounds.distance = distance;
+    return distance != 0;
+}
+
 static void gather(RenderLayer *layer, const Camera &camera) {
     static constexpr uint32_t kTested = kObjectVisible | kObjectCreated | kObjectRemoved;
     ProfilerZone zone("renderlayer_clip_object");
-    vec3 eye = camera.position;
     for (Object *object : layer->scene->objects) {
         if (!(object->renderlayer_mask & layer->cap)) continue;
         if ((object->flags & kTested) != (kObjectVisible | kObjectCreated)) continue;
-        object->bounds.distance = BoundsClip(object->bounds, camera.frustum, eye);
+        bool is_shown = is_in_view(object, camera);
         if (auto *light = ObjectGetData<LightSource>(object))
             LightSourceUpdateView(light, camera.view_matrix);
-        int lod = object->bounds.distance == 0 ? -1 : ObjectSelectLOD(*object, camera);
+        int lod = is_shown ? ObjectSelectLOD(*object, camera) : -1;
         if (lod >= 0) layer->renderlist.push_back({object, lod, 0});
     }
 }

@@ -33,6 +33,7 @@ static void free_rest(Scene *scene) {
     SceneRemoveSubScene(scene, -1, false);
     SceneRemoveVariable(scene, nullptr);
     HandlerClear(&scene->handler);
+    AnimationFree(&scene->animation);
     if (scene->asset) asset_forget(scene->asset);
     RefRetire(scene);
 }

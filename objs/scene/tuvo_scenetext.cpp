@@ -72,5 +72,6 @@ void SceneWriteLua(const Scene *scene, LuaText *text) {
     write_renderlayers(*scene, text);
     write_subscenes(*scene, text);
     VariablesWriteLua(scene->variables, "scn", text);
+    AnimationWriteLua(scene->animation, "scn", text);
     if (scene->flags & kSceneStoreAudioEffects && sfx) SfxWriteEffects(text);
 }

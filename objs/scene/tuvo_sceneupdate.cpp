@@ -27,6 +27,7 @@ void SceneUpdateBounds(Scene *scene) {
 void SceneDraw(Scene *scene) {
     ProfilerZone zone("SceneDraw");
     RefHold hold;
+    ++scene->drawings;
     app_event.scene = scene;
     app_event.renderlayer = nullptr;
     SceneRaise(scene, kOnDraw);

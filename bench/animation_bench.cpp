@@ -1,0 +1,115 @@
+// What actions cost beside the plain work: characters of 30 parts that turn about three axes, by tracks which
+// all characters share.
+#include "bench/turns.h"
+#include "objs/animation/tuvo_action.h"
+#include "objs/animation/tuvo_anm.h"
+#include "objs/lvm/tuvo_lvm.h"
+#include "objs/object/tuvo_objectplace.h"
+#include "wrap/tuvo_modules.h"
+
+#include <cmath>
+
+static constexpr int kParts = 30, kAxes = 3, kTracks = kParts * kAxes;
+
+static float now() { return app_run.stats.app_time; }
+
+struct Crowd {
+    Crowd(int characters, bool build) {
+        LvmInit(ScriptModules());
+        ListAdd(&scenes, &scene);
+        for (int i = 0; i < kTracks; ++i) {
+            tracks.push_back(TrackNew(nullptr));
+            for (int key = 0; key < 20; ++key) {
+                vec2 place = {float(key) / 4, 40 * std::sin(float(key * i))};
+                CurveAddKeyframe(&tracks[size_t(i)]->curve, 1, InterpolationType::kLerp, HandleType::kFree,
+                                 {place, place, place}, 0, 0, 0);
+            }
+        }
+        for (int i = 0; i < characters; ++i) add_character(build);
+        AnmUpdate(&scenes, false); // follows the paths
+    }
+    ~Crowd() {
+        while (scene.objects.count) ObjectFree(scene.objects[scene.objects.count - 1]);
+        for (Track *track : tracks) TrackFree(track);
+        LvmExit();
+        app_run = {};
+    }
+
+    void add_character(bool build) {
+        Object *character = SceneAddObject(&scene, "character", ObjectType::kEmpty, 0);
+        Action *action = AnimationAddAction(&character->animation, "walk");
+        ActionSetBuild(action, build);
+        ActionPlay(action);
+        for (int i = 0; i < kTracks; ++i) {
+            if (i % kAxes == 0)
+                parts.push_back(ObjectAddAttachment(character, "part", ObjectType::kEmpty, 0));
+            Channel *channel = ActionAddChannel(action, "turn", path(i).c_str(), 'f');
+            channel->drive->cycle_mode = CycleMode::kLoop;
+            ChannelSetTrack(channel, tracks[size_t(i)]);
+            ChannelPlay(channel);
+        }
+    }
+    static std::string path(int track) {
+        return "this:GetAttachmentAt(" + std::to_string(track / kAxes) + ").rotation." + "xyz"[track % kAxes];
+    }
+
+    void play() {
+        app_run.stats.app_time += 0.016f;
+        AnmUpdate(&scenes, false);
+    }
+    float evaluate(size_t track) const {
+        return CurveEvaluate(&tracks[track]->curve, now(), CycleMode::kLoop, false);
+    }
+
+    Scene scene;
+    List<Scene> scenes;
+    std::vector<Track *> tracks;
+    std::vector<Object *> parts; // of all characters
+};
+
+static void BoundActions(benchmark::State &state) {
+    Crowd crowd(int(state.range(0)), true);
+    Turns(
+        state, [&] { crowd.play(); },
+        [&] {
+            size_t track = 0;
+            for (Object *part : crowd.parts) {
+                vec4 &rotation = part->transform.rotation;
+                rotation.x = crowd.evaluate(track);
+                rotation.y = crowd.evaluate(track + 1);
+                rotation.z = crowd.evaluate(track + 2);
+                TransformCompose(&part->transform, false);
+                track = (track + kAxes) % kTracks;
+            }
+        });
+}
+BENCHMARK(BoundActions)->Arg(1000)->UseManualTime();
+
+// Beside one function a character that makes its assignments.
+static void TextActions(benchmark::State &state) {
+    Crowd crowd(int(state.range(0)), false);
+    lua_State *L = lvm->state;
+    std::string code = "local this=... return function(value) ";
+    for (int i = 0; i < kTracks; ++i) code += Crowd::path(i) + "=value ";
+    code += "end";
+    std::vector<int> functions;
+    for (Object *object : crowd.scene.objects) {
+        if (object->root) continue;
+        luaL_loadstring(L, code.c_str());
+        ScriptPush(L, object);
+        lua_call(L, 1, 1);
+        functions.push_back(luaL_ref(L, LUA_REGISTRYINDEX));
+    }
+    Turns(
+        state, [&] { crowd.play(); },
+        [&] {
+            TransformPass pass;
+            for (int function : functions) {
+                lua_rawgeti(L, LUA_REGISTRYINDEX, function);
+                lua_pushnumber(L, now());
+                lua_call(L, 1, 0);
+            }
+            AnmProcessQueue();
+        });
+}
+BENCHMARK(TextActions)->Arg(100)->UseManualTime();
