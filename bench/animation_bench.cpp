@@ -57,8 +57,9 @@ struct Crowd {
         app_run.stats.app_time += 0.016f;
         AnmUpdate(&scenes, false);
     }
+    // Between two frames, for what hasn't turned keeps its axes.
     float evaluate(size_t track) const {
-        return CurveEvaluate(&tracks[track]->curve, now(), CycleMode::kLoop, false);
+        return CurveEvaluate(&tracks[track]->curve, now() + 0.008f, CycleMode::kLoop, false);
     }
 
     Scene scene;

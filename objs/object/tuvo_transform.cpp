@@ -103,7 +103,9 @@ TransformPass::TransformPass() : dispatches(&pass_dispatches, event_dispatches) 
 
 void TransformUpdate(Transform *transform, void *owner, void (*compose)(void *owner)) {
     if (pass_dispatches != event_dispatches) return compose(owner);
-    if (!std::exchange(transform->is_waiting, true)) queue.push_back({transform, RefTo(owner), compose});
+    if (std::exchange(transform->is_waiting, true)) return;
+    if (RefGet(transform->owner) != owner) transform->owner = RefTo(owner);
+    queue.push_back({transform, transform->owner, compose});
 }
 
 // The last that came first.
@@ -111,6 +113,12 @@ template <class Visit> static void take_queue(Visit visit) {
     while (!queue.empty()) {
         TransformChange change = queue.back();
         queue.pop_back();
+        if (queue.size() > 8) {
+            const char *p = (const char *)queue[queue.size() - 8].transform;
+            __builtin_prefetch(p);
+            __builtin_prefetch(p + 64);
+            __builtin_prefetch(p + 128);
+        }
         void *owner = RefGet(change.owner);
         if (owner && change.transform->is_waiting) visit(change, owner);
     }

@@ -2,6 +2,7 @@
 // and saved text edit, and as the matrix that they make. Objects have one, and so do bones.
 #pragma once
 
+#include "objs/base/tuvo_ref.h"
 #include "objs/base/tuvo_scope.h"
 #include "objs/math/tuvo_matrix.h"
 
@@ -11,6 +12,7 @@ struct Transform {
     vec3 scale = {1, 1, 1};
     mat4 basis_matrix = mat4_identity();
     bool is_waiting = false; // for the matrix that the three make now
+    Ref owner;               // that waited last
 
     // The axes after a rotation, kept because most that moves doesn't turn.
     struct Turn {
