@@ -34,10 +34,7 @@ struct MorphTest : SceneDrawTest {
             still = shape('still', -.75, -.75, green)
             msh = scn:AddDynamicMesh('face')
             msh:SetMesh(square)
-            msh:SetMaterial(0, 1, 0, red)
-            face = msh.object
-            face.renderlayer_mask, face.visible = 1, true
-            face.scale, face.location = Vec3:Set(1, 1, 1), Vec3:Set(-.75, .75, 0)
+            face = show(msh, -.75, .75, red).object
             function target(name, mesh)
                 local mtr = msh:AddMorphTarget(name)
                 assert(mtr:SetMesh(mesh) == 0)
@@ -47,10 +44,6 @@ struct MorphTest : SceneDrawTest {
     }
     DynamicMesh *face() const { return ObjectGetData<DynamicMesh>(SceneGetObject(*scene, "face")); }
 
-    std::string draw_after(const std::string &code) {
-        run(code);
-        return draw();
-    }
     std::string pick(float x, float y) {
         SceneRay ray =
             ScenePick(scene, camera, scene->renderlayers[0], {x, y, 1}, {x, y, -1}, ~0u >> 2, false);
@@ -137,16 +130,8 @@ TEST_F(MorphTest, LooksTheSameOnceItIsLoadedAgain) {
           std::pair("red", AssetType::kShader), std::pair("green", AssetType::kShader)}) {
         EXPECT_TRUE(AssetSave(LibFindAsset(name, type))) << name;
     }
-    auto load = [&] {
-        reopen();
-        scene = LibGetScene("level");
-        ScriptPush(lvm->state, scene);
-        lua_setglobal(lvm->state, "scn");
-        camera = ObjectGetData<Camera>(SceneGetObject(*scene, "eye"));
-        camera->projection_matrix = mat4_identity();
-        return draw();
-    };
-    EXPECT_EQ(load(), picture);
+    load();
+    EXPECT_EQ(draw(), picture);
     EXPECT_EQ(WrittenText(DynamicMeshWriteLua, face()), text);
 
     // A copy has targets of its own.
@@ -159,7 +144,8 @@ TEST_F(MorphTest, LooksTheSameOnceItIsLoadedAgain) {
     run("moved = nil local geo = Mesh.New('right').geometry geo:AllocVertexArray(3,false,false,false,0,false,0) "
         "geo:UpdateVertexConfig() geo:BuildVertexData()");
     EXPECT_TRUE(AssetSave(LibFindAsset("right", AssetType::kMesh)));
-    EXPECT_EQ(load(), "r.../..../..../g...");
+    load();
+    EXPECT_EQ(draw(), "r.../..../..../g...");
     EXPECT_THAT(log(), HasSubstr("isn't shown: its mesh doesn't have as many vertices"));
     EXPECT_EQ(WrittenText(DynamicMeshWriteLua, face()), text);
 }

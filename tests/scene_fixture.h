@@ -84,21 +84,34 @@ struct SceneDrawTest : MaterialTest, SceneListener {
             layer = scn:AddRenderLayer('main', 1)
             layer:SetCamera(eye)
             scn.renderlayer_mask = 1
-            function shape(name, x, y, mtl)
-                local mesh = scn:AddStaticMesh(name)
-                mesh:AddLOD()
-                mesh:SetMesh(0, square)
+            function show(mesh, x, y, mtl)
                 mesh:SetMaterial(0, 1, 0, mtl)
                 mesh.object.renderlayer_mask = 1
                 mesh.object.visible = true
                 mesh.object.location = Vec3:Set(x, y, 0)
                 return mesh
+            end
+            function shape(name, x, y, mtl)
+                local mesh = scn:AddStaticMesh(name)
+                mesh:AddLOD()
+                mesh:SetMesh(0, square)
+                return show(mesh, x, y, mtl)
             end)");
+        look();
+        ObjectSetBasis(camera->object, mat4_identity());
+        GfxViewport(0, 0, 64, 64);
+    }
+    void look() {
         scene = LibGetScene("level");
         camera = ObjectGetData<Camera>(SceneGetObject(*scene, "eye"));
-        ObjectSetBasis(camera->object, mat4_identity());
         camera->projection_matrix = mat4_identity();
-        GfxViewport(0, 0, 64, 64);
+    }
+    // Opens the project again, with the assets as they were saved.
+    void load() {
+        reopen();
+        look();
+        ScriptPush(lvm->state, scene);
+        lua_setglobal(lvm->state, "scn");
     }
 
     // A frame. Gives the picture as letters, a row of 4 x 4 places after the other from the top.
@@ -112,6 +125,10 @@ struct SceneDrawTest : MaterialTest, SceneListener {
         app_event.camera = nullptr;
         GfxFrameEnd();
         return picture();
+    }
+    std::string draw_after(const std::string &code) {
+        run(code);
+        return draw();
     }
     static std::string picture() {
         std::string text;

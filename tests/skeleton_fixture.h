@@ -38,23 +38,13 @@ struct SkeletonTest : SceneDrawTest {
             function limb(name, x, y, mtl)
                 local mesh = scn:AddSkeletalMesh(name)
                 mesh:SetSkeleton(skl)
-                mesh:SetMaterial(0, 1, 0, mtl)
-                mesh.object.renderlayer_mask = 1
-                mesh.object.visible = true
-                mesh.object.scale = Vec3:Set(1, 1, 1)
-                mesh.object.location = Vec3:Set(x, y, 0)
-                return mesh
+                return show(mesh, x, y, mtl)
             end
             -- turns a bone about Z, by quarters of a circle
             function bend(mesh, name, quarters)
                 mesh:GetBone(name).rotation = Vec4:Set(0, 0, math.sin(quarters * math.pi / 4), math.cos(quarters * math.pi / 4))
             end)");
     }
-    std::string draw_after(const std::string &code) {
-        run(code);
-        return draw();
-    }
-
     static void save(const char *name, AssetType type) {
         EXPECT_TRUE(AssetSave(LibFindAsset(name, type))) << name;
     }
@@ -67,13 +57,5 @@ struct SkeletonTest : SceneDrawTest {
             save(name, AssetType::kMaterial);
             save(name, AssetType::kShader);
         }
-    }
-    void load() {
-        reopen();
-        scene = LibGetScene("level");
-        ScriptPush(lvm->state, scene);
-        lua_setglobal(lvm->state, "scn");
-        camera = ObjectGetData<Camera>(SceneGetObject(*scene, "eye"));
-        camera->projection_matrix = mat4_identity();
     }
 };

@@ -8,8 +8,7 @@ using testing::HasSubstr;
 TEST_F(SkeletonTest, BendsWithItsBones) {
     const std::pair<const char *, const char *> cases[] = {
         {"a = limb('a', -.75, .75, red) still = scn:AddStaticMesh('still') still:AddLOD() still:SetMesh(0, arm)"
-         " still:SetMaterial(0, 1, 0, green) still.object.renderlayer_mask, still.object.visible = 1, true"
-         " still.object.basis_matrix = at(-.25, -.75)",
+         " show(still, -.25, -.75, green)",
          "rr../..../..../.gg."},
         {"bend(a, 'elbow', -1)", "r.../r.../..../.gg."},
         {"bend(a, 'shoulder', 1)", "rr../..../..../.gg."},
@@ -36,9 +35,9 @@ TEST_F(SkeletonTest, LooksTheSameOnceItIsLoadedAgain) {
     EXPECT_EQ(draw(), picture) << log();
 
     // A copy bends its own way, and what hangs from its bones is its own.
-    run("a = scn:GetObject('a').data.skeletalmesh b = a.object:Duplicate(7806) b.location = Vec3:Set(-.25, .25, 0)"
+    run("a = scn:GetObject('a').data.skeletalmesh b = a.object:Duplicate(7806) b.location = Vec3:Set(-.75, -.75, 0)"
         "b = b.data.skeletalmesh b:GetBone('elbow').rotation = Vec4:Set(0, 0, 0, 1)");
-    EXPECT_EQ(draw(), "r..g/rrr./..../....");
+    EXPECT_EQ(draw(), "g..g/r.../..../rr..");
 }
 
 TEST_F(SkeletonTest, NothingIsLostWhileAssetsAreMissing) {

@@ -63,7 +63,8 @@ static bool take_back(const FileStep &step) {
     return (!taken || move(step.to, step.from)) && (!is_there(step.old) || move(step.old, step.to));
 }
 
-// The list goes once the files are all new or all old.
+// The list goes once the files are all new or all old. File systems keep the order of renaming and removing,
+// so it is never gone before that is on the disk.
 static bool carry_out(const std::vector<FileStep> &steps) {
     auto failed = std::find_if_not(steps.begin(), steps.end(), take);
     bool settled = true;
