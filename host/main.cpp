@@ -116,7 +116,7 @@ int main(int, char **arguments) {
     glfwSetFramebufferSizeCallback(window, host_framebuffer_size_callback);
     glfwSetWindowRefreshCallback(window, host_frame);
 
-    AppInit(arguments[0], ScriptModules());
+    AppInit(arguments[0]);
     int width, height;
     glfwGetFramebufferSize(window, &width, &height);
     host_framebuffer_size_callback(window, width, height);

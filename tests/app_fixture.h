@@ -15,7 +15,7 @@
 struct AppTest : testing::Test {
     AppTest() {
         testing::internal::CaptureStderr();
-        AppInit("bin\\Wexla", ScriptModules());
+        AppInit("bin\\Wexla");
         events.clear();
         listen();
     }

@@ -174,7 +174,7 @@ TEST_F(AppTest, SettingsComeBackFromTheirText) {
     sfx->effectslot_mask = 13;
     std::string settings = WrittenText(AppWriteLua);
     AppExit();
-    AppInit("bin\\Wexla", ScriptModules());
+    AppInit("bin\\Wexla");
     EXPECT_NE(WrittenText(AppWriteLua), settings);
     EXPECT_EQ(LvmRun(nullptr, settings, "settings"), kLvmCompleted);
     EXPECT_EQ(WrittenText(AppWriteLua), settings);

@@ -1,4 +1,5 @@
 #include "wrap/tuvo_modules.h"
+#include "objs/app/tuvo_app.h"
 
 // The main module's tables
 extern const ScriptModule kAnmModule;
@@ -113,3 +114,5 @@ std::span<const ScriptModule *const> ScriptModules() {
     // clang-format on
     return kModules;
 }
+
+void AppInit(const char *program_path) { AppInit(program_path, ScriptModules()); }

@@ -4,3 +4,4 @@
 #include "objs/bind/tuvo_bind.h"
 
 std::span<const ScriptModule *const> ScriptModules();
+void AppInit(const char *program_path); // with all of them
