@@ -26,7 +26,7 @@ struct Crowd {
             }
         }
         for (int i = 0; i < characters; ++i) add_character(build);
-        AnmUpdate(&scenes, false); // follows the paths
+        play(); // follows the paths
     }
     ~Crowd() {
         while (scene.objects.count) ObjectFree(scene.objects[scene.objects.count - 1]);

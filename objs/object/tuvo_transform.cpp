@@ -108,17 +108,19 @@ void TransformUpdate(Transform *transform, void *owner, void (*compose)(void *ow
     queue.push_back({transform, transform->owner, compose});
 }
 
+// The transforms of a crowd lie far apart, so memory is asked for each some time before its turn.
+static void fetch(const Transform *transform) {
+    for (size_t i = 0; i < sizeof *transform; i += 64) {
+        __builtin_prefetch(reinterpret_cast<const char *>(transform) + i);
+    }
+}
+
 // The last that came first.
 template <class Visit> static void take_queue(Visit visit) {
     while (!queue.empty()) {
+        if (queue.size() > 8) fetch(queue[queue.size() - 9].transform);
         TransformChange change = queue.back();
         queue.pop_back();
-        if (queue.size() > 8) {
-            const char *p = (const char *)queue[queue.size() - 8].transform;
-            __builtin_prefetch(p);
-            __builtin_prefetch(p + 64);
-            __builtin_prefetch(p + 128);
-        }
         void *owner = RefGet(change.owner);
         if (owner && change.transform->is_waiting) visit(change, owner);
     }
