@@ -1,4 +1,4 @@
--- Makes the meshes and textures of Untitled.tvb. They lie there ready-made: to change one, change it here and
+-- Makes the meshes, textures and joints of Untitled.tvb. They lie there ready-made: to change one, change it here and
 -- put this line at the top of Untitled.tvb/.conf while the project plays once:
 --
 --     dofile("../workshop.lua")
@@ -18,7 +18,8 @@ local function new_shape() return {points = {}, triangles = {}} end
 
 local function add_point(shape, position, normal, u, v)
     local points = shape.points
-    points[#points + 1] = {position = position, normal = normal, texcoord = Vec2:Set(u, v), joint = shape.joint}
+    points[#points + 1] = {position = position, normal = normal, texcoord = Vec2:Set(u, v),
+                           joint = shape.joint}
     return #points - 1
 end
 
@@ -183,15 +184,17 @@ local kWingRoot = 0.06
 local function moth()
     local shape = new_shape()
     shape.joint = 0
-    add_turned(shape, 8, {{0, -0.42}, {0.07, -0.3}, {0.1, -0.1}, {0.12, 0.1}, {0.09, 0.22}, {0.08, 0.3}, {0, 0.38}})
-    for _, point in ipairs(shape.points) do -- from upright to lying
-        local place, normal = point.position, point.normal
-        point.position, point.normal = Vec3:Set(place.x, place.z, -place.y), Vec3:Set(normal.x, normal.z, -normal.y)
-        point.texcoord = Vec2:Set(0.04, 0.5)
+    add_turned(shape, 8, {{0, -0.42}, {0.07, -0.3}, {0.1, -0.1}, {0.12, 0.1}, {0.09, 0.22}, {0.08, 0.3},
+                          {0, 0.38}})
+    local function lay_down(way) return Vec3:Set(way.x, way.z, -way.y) end
+    for _, point in ipairs(shape.points) do
+        point.position, point.normal = lay_down(point.position), lay_down(point.normal)
+        point.texcoord = Vec2:Set(0.04, 0.5) -- as pale as the wings
     end
     -- Outlines of the hind wing and the fore wing, from the body round to the body.
     local wings = {
-        {{0, -0.2}, {0.14, -0.5}, {0.34, -0.66}, {0.54, -0.6}, {0.68, -0.4}, {0.72, -0.18}, {0.64, 0.02}, {0, 0.06}},
+        {{0, -0.2}, {0.14, -0.5}, {0.34, -0.66}, {0.54, -0.6}, {0.68, -0.4}, {0.72, -0.18}, {0.64, 0.02},
+         {0, 0.06}},
         {{0, -0.06}, {0.4, -0.14}, {0.74, -0.1}, {0.88, 0.08}, {0.98, 0.32}, {1.04, 0.54}, {0.96, 0.6},
          {0.7, 0.54}, {0.36, 0.36}, {0, 0.16}},
     }
@@ -201,7 +204,7 @@ local function moth()
             local first = #shape.points
             for _, place in ipairs(outline) do
                 local x, y = place[1], place[2]
-                -- Light shines through the wings: below they are as bright as above.
+                -- Both faces have the normal of the upper one: the material lets light through.
                 add_point(shape, Vec3:Set(side * (kWingRoot + x), y, 0.012 * layer + 0.12 * x * (1 - x)),
                           Vec3:Normalize(Vec3:Set(side * 0.3 * (x - 0.5), 0, 1)), x / 1.1, y / 1.4 + 0.5)
             end
