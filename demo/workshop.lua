@@ -1,5 +1,5 @@
--- Makes the meshes, textures and joints of Untitled.tvb. They lie there ready-made: to change one, change it here and
--- put this line at the top of Untitled.tvb/.conf while the project plays once:
+-- Makes the meshes, textures and joints of Untitled.tvb. They lie there ready-made: to change one, change it
+-- here and put this line at the top of Untitled.tvb/.conf while the project plays once:
 --
 --     dofile("../workshop.lua")
 local pi, sin, cos, sqrt = math.pi, math.sin, math.cos, math.sqrt
