@@ -1,5 +1,5 @@
--- Makes the meshes and textures of Untitled.tvb. They lie there ready-made: to change one, change it here and
--- put this line at the top of Untitled.tvb/.conf while the project plays once:
+-- Makes the meshes, textures and joints of Untitled.tvb. They lie there ready-made: to change one, change it
+-- here and put this line at the top of Untitled.tvb/.conf while the project plays once:
 --
 --     dofile("../workshop.lua")
 local pi, sin, cos, sqrt = math.pi, math.sin, math.cos, math.sqrt
@@ -12,12 +12,14 @@ local function find_asset(text, type)
     return name
 end
 
--- Points with a normal and a place in the texture, and the triangles between them.
+-- Points with a normal and a place in the texture, and the triangles between them. While the shape has a
+-- joint, new points follow that one of a skeleton.
 local function new_shape() return {points = {}, triangles = {}} end
 
 local function add_point(shape, position, normal, u, v)
     local points = shape.points
-    points[#points + 1] = {position = position, normal = normal, texcoord = Vec2:Set(u, v)}
+    points[#points + 1] = {position = position, normal = normal, texcoord = Vec2:Set(u, v),
+                           joint = shape.joint}
     return #points - 1
 end
 
@@ -29,7 +31,7 @@ end
 local function save_mesh(name, shape)
     local mesh = Mesh.New(find_asset(name, Asset.AssetType.kMesh))
     local geometry = mesh.geometry
-    geometry:AllocVertexArray(#shape.points, false, false, true, 1, false, 0)
+    geometry:AllocVertexArray(#shape.points, shape.joint ~= nil, false, true, 1, false, 0)
     geometry:AllocPrimitives(1, #shape.triangles)
     geometry:SetPrimitive(0, "all", Graphics.BeginMode.kTriangles, #shape.triangles)
     geometry.element_array = shape.triangles
@@ -38,9 +40,15 @@ local function save_mesh(name, shape)
         vertices[i].position = point.position
         vertices[i].normal = point.normal
         vertices[i].texcoord0 = point.texcoord
+        if point.joint then vertices[i].weight_index, vertices[i].weight_count = point.joint, 1 end
+    end
+    if shape.joint then -- the weights are one for each joint
+        geometry:AllocWeights(shape.joint + 1)
+        for i, weight in ipairs(geometry.weight_array) do weight.joint_index, weight.influence = i - 1, 1 end
     end
     geometry.vertex_array = vertices -- joins equal ones
     Asset.Save(mesh.asset)
+    return mesh
 end
 
 -- A ring of points around the axis; the normal is that of the profile.
@@ -171,6 +179,55 @@ local function boards(count, width, length)
     return shape
 end
 
+-- A moth that flies along Y. Its joints are the body, the left wing and the right one.
+local kWingRoot = 0.06
+local function moth()
+    local shape = new_shape()
+    shape.joint = 0
+    add_turned(shape, 8, {{0, -0.42}, {0.07, -0.3}, {0.1, -0.1}, {0.12, 0.1}, {0.09, 0.22}, {0.08, 0.3},
+                          {0, 0.38}})
+    local function lay_down(way) return Vec3:Set(way.x, way.z, -way.y) end
+    for _, point in ipairs(shape.points) do
+        point.position, point.normal = lay_down(point.position), lay_down(point.normal)
+        point.texcoord = Vec2:Set(0.04, 0.5) -- as pale as the wings
+    end
+    -- Outlines of the hind wing and the fore wing, from the body round to the body.
+    local wings = {
+        {{0, -0.2}, {0.14, -0.5}, {0.34, -0.66}, {0.54, -0.6}, {0.68, -0.4}, {0.72, -0.18}, {0.64, 0.02},
+         {0, 0.06}},
+        {{0, -0.06}, {0.4, -0.14}, {0.74, -0.1}, {0.88, 0.08}, {0.98, 0.32}, {1.04, 0.54}, {0.96, 0.6},
+         {0.7, 0.54}, {0.36, 0.36}, {0, 0.16}},
+    }
+    for joint, side in ipairs{-1, 1} do
+        shape.joint = joint
+        for layer, outline in ipairs(wings) do
+            local first = #shape.points
+            for _, place in ipairs(outline) do
+                local x, y = place[1], place[2]
+                -- Both faces have the normal of the upper one: the material lets light through.
+                add_point(shape, Vec3:Set(side * (kWingRoot + x), y, 0.012 * layer + 0.12 * x * (1 - x)),
+                          Vec3:Normalize(Vec3:Set(side * 0.3 * (x - 0.5), 0, 1)), x / 1.1, y / 1.4 + 0.5)
+            end
+            for corner = first + 1, #shape.points - 2 do
+                for _, i in ipairs{first, corner, corner + 1, first, corner + 1, corner} do
+                    shape.triangles[#shape.triangles + 1] = i
+                end
+            end
+        end
+    end
+    return shape
+end
+
+local function save_moth_joints(name, mesh)
+    local skeleton = Skeleton.New(find_asset(name, Asset.AssetType.kSkeleton))
+    skeleton:AllocJoints(3)
+    skeleton:SetJoint(0, "body", -1, Mat4:Identity())
+    skeleton:SetJoint(1, "left wing", 0, Mat4:Translate(Mat4:Identity(), -kWingRoot, 0, 0))
+    skeleton:SetJoint(2, "right wing", 0, Mat4:Translate(Mat4:Identity(), kWingRoot, 0, 0))
+    skeleton:SetMesh(mesh)
+    Asset.Save(skeleton.asset)
+end
+
 -- Textures hold greys, of which materials make colours.
 local function save_texture(name, width, height, grey)
     local texture = Texture.New(find_asset(name, Asset.AssetType.kTexture), Texture.TextureType.kImage)
@@ -279,12 +336,23 @@ local function chart(u, v)
     return mix(0.31 + 0.5 * paper + 0.12 * fibre, 0.05, ink)
 end
 
+-- A moth's wing, from the body outwards and from back to front: scales, dark bands and an eye.
+local function wing(u, v)
+    local x, y = u * 1.1, (v - 0.5) * 1.4
+    local out = sqrt(x * x + y * y) + 0.05 * noise(u * 9, v * 9, 1, 2)
+    local function band(at, width) return 1 - smoothstep(width / 2, width, math.abs(out - at)) end
+    local eye = sqrt((x - 0.55) ^ 2 + (y - 0.22) ^ 2)
+    local dark = max(0.55 * band(0.42, 0.05), 0.7 * band(0.82, 0.06), 0.9 * (1 - smoothstep(0.05, 0.08, eye)))
+    return (0.8 + 0.3 * (noise(u * 30, v * 8, 4, 3) - 0.5)) * (1 - dark)
+end
+
 save_texture("textures/metal@51", 128, 128, metal)
 save_texture("textures/wood@52", 128, 256, wood)
 save_texture("textures/chart@53", 128, 512, chart)
 save_texture("textures/earth@54", 256, 128, on_ball(earth))
 save_texture("textures/rock@55", 256, 128, on_ball(rock))
 save_texture("textures/clouds@56", 256, 128, on_ball(clouds))
+save_texture("textures/wing@57", 64, 64, wing)
 
 local stand = join(
     {{1.68, 0}, {1.68, 0.05}, {1.78, 0.05}}, arc(1.72, 0.11, 0.08, 0, 80, 4),
@@ -308,3 +376,4 @@ save_mesh("meshes/arm_moon@71", arm(0.8, 0.4, 0.025, 0.1))
 for i, teeth in ipairs{12, 16, 24, 32, 36} do
     save_mesh("meshes/gear" .. teeth .. "@" .. 71 + i, gear(teeth))
 end
+save_moth_joints("meshes/moth@78", save_mesh("meshes/moth@77", moth()))

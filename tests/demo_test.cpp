@@ -73,6 +73,16 @@ struct DemoTest : testing::Test, TestFolder {
         return printed.substr(0, printed.find("\"Untitled.tvb\" doesn't play"));
     }
 
+    void save_all(const char *precompile) {
+        EXPECT_EQ(work(std::string("Lib.precompile = ") + precompile + R"(
+            Lib:GetScene("orrery")
+            for _, type in ipairs{"Scene", "Material", "Shader", "Texture", "Mesh", "Skeleton", "Script"} do
+                type = Asset.AssetType["k" .. type]
+                for i = 0, Lib:GetAssetCount(type) - 1 do Asset.Save(Lib:GetAssetAt(type, i)) end
+            end)"),
+                  "");
+    }
+
     std::map<std::string, Look> look(int seconds) {
         std::string printed =
             play("function OnDisplay() if not holds(" + std::to_string(seconds) + R"() then return end
@@ -151,16 +161,75 @@ TEST_F(DemoTest, LooksTheSameOnceItIsSaved) {
     std::vector<std::string> before = picture();
     for (const char *precompile : {"false", "true"}) {
         std::string old_shader = read("Untitled.tvb/shaders/matte@22.sha");
-        EXPECT_EQ(work(std::string("Lib.precompile = ") + precompile + R"(
-            Lib:GetScene("orrery")
-            for _, type in ipairs{"Scene", "Material", "Shader", "Texture", "Mesh", "Script"} do
-                type = Asset.AssetType["k" .. type]
-                for i = 0, Lib:GetAssetCount(type) - 1 do Asset.Save(Lib:GetAssetAt(type, i)) end
-            end)"),
-                  "");
+        save_all(precompile);
         EXPECT_NE(read("Untitled.tvb/shaders/matte@22.sha"), old_shader);
         EXPECT_EQ(picture(), before);
     }
+}
+
+// Half a beat of the wings takes 0.2 seconds.
+TEST_F(DemoTest, AMothFliesRoundTheLampAndACopyGoesItsOwnWay) {
+    const char *watch = R"(
+        local scene, moth
+        local seen = "seen:"
+        local function look(name, place)
+            local color = Gfx:ReadPixels(project(place))
+            if color.x + color.y + color.z > 180 then seen = seen .. " " .. name end
+        end
+
+        local function look_beside_lamp()
+            look("left", Vec3:Set(-1.9, 0, 4.45))
+            look("right", Vec3:Set(1.9, 0, 4.45))
+        end
+
+        -- The middle of the left wing at both ends of a beat.
+        local function look_at_wing(moth)
+            look("up", Vec3:MulMat4(Vec3:Set(-0.5, 0.1, 0.47), moth.model_matrix))
+            look("down", Vec3:MulMat4(Vec3:Set(-0.62, 0.1, -0.21), moth.model_matrix))
+        end
+
+        local function wait_until(seconds)
+            for _ = 1, 4 do
+                holds(seconds)
+                coroutine.yield()
+            end
+            seen = seen .. ","
+        end
+
+        OnDisplay = coroutine.wrap(function()
+            scene = App:GetScene("orrery")
+            moth = scene:GetObject("moth")
+            wait_until(0)
+            look_beside_lamp()
+            wait_until(0.8)
+            look_at_wing(moth)
+            wait_until(1)
+            look_at_wing(moth)
+
+            local perch = scene:AddEmpty("perch")
+            perch.visible, perch.scale, perch.location = true, Vec3:Set(1, 1, 1), Vec3:Set(-4, 0, 4.35)
+            local flags = Object.ObjectSaveFlags
+            local copy = moth:Duplicate(flags.fRename + flags.fData + flags.fAnimations)
+            copy:Attach(perch, nil)
+            local actions = {moth.animation:GetAction("fly"), moth.animation:GetAction("beat")}
+            for _, action in ipairs(actions) do action:Pause() end
+            for _, seconds in ipairs{1.2, 1.4} do
+                wait_until(seconds)
+                look_at_wing(moth)
+                look_at_wing(copy)
+            end
+
+            for _, action in ipairs(actions) do action:Play() end
+            copy.visible = false
+            wait_until(6.4)
+            look_beside_lamp()
+            print(seen)
+            App:Stop()
+        end))";
+    const char *expected = "seen:, right, up, down, down down, down up, left";
+    EXPECT_THAT(play(watch), testing::HasSubstr(expected));
+    save_all("false");
+    EXPECT_THAT(play(watch), testing::HasSubstr(expected));
 }
 
 TEST_F(DemoTest, LooksTheSameFromAPackage) {
