@@ -1,5 +1,7 @@
 #include "objs/mesh/tuvo_blend.h"
 
+#include <cassert>
+
 // Changes one attribute of all vertices. The mixture gets it as it is, as the target has it and as it was.
 template <class V, class Mixture>
 static void mix(Geometry *geometry, const Geometry &target, int location, Mixture mixture) {
@@ -27,6 +29,8 @@ static vec4 normalize_tangent(vec4 tangent) {
 
 void GeometryBlend(Geometry *geometry, const Geometry &goal, uint32_t options, float weight,
                    LocalBounds *bounds) {
+    assert(geometry->cache.size() == geometry->packed.size);
+    assert(geometry_undeformed(goal).size() / goal.vertexconfig.stride == GeometryGetVertexCount(*geometry));
     float rest = 1 - weight;
     auto lerp = [=](auto value, auto to, auto) { return to * weight + value * rest; };
 

@@ -3,6 +3,7 @@
 #include "objs/base/tuvo_profiler.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cstring>
 #include <unordered_set>
 
@@ -41,7 +42,9 @@ std::vector<vec3> geometry_hull_points(const Geometry &geometry, std::string_vie
     std::span indices = SideDataItems<uint32_t>(hull.indices);
     std::span ranges = SideDataItems<HullPoint>(hull.ranges);
     size_t stride = geometry.vertexconfig.stride;
+    assert(ranges.empty() || ranges.size() == points.size());
     for (size_t i = 0; i < ranges.size(); ++i) {
+        assert(uint64_t(ranges[i].first) + ranges[i].count <= indices.size());
         size_t start = ranges[i].count ? indices[ranges[i].first] * stride : packed.size();
         if (start + sizeof(vec3) <= packed.size()) memcpy(&moved[i], packed.data() + start, sizeof(vec3));
     }

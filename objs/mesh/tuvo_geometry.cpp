@@ -4,6 +4,7 @@
 #include "objs/mesh/tuvo_convexhull.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cstring>
 
 uint32_t GeometryGetGeneration(Geometry *geometry) {
@@ -42,6 +43,9 @@ void geometry_need_elements(Geometry *geometry, size_t lod) {
 }
 
 std::span<uint32_t> geometry_elements(const GeometryLOD &lod, size_t vertex_count) {
+    assert(!lod.elements.data || std::ranges::all_of(lod.primitives, [&](const PrimitiveData &primitive) {
+        return primitive.indice_offset / 4 + uint64_t(primitive.indice_count) <= lod.elements.size / 4;
+    }));
     return lod.vertex_end <= vertex_count ? SideDataItems<uint32_t>(lod.elements) : std::span<uint32_t>();
 }
 
