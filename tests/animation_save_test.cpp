@@ -1,6 +1,7 @@
 #include "tests/animation_fixture.h"
 #include "tests/written.h"
 
+#include "objs/app/tuvo_scenelist.h"
 #include "objs/object/tuvo_objecttext.h"
 
 struct AnimationSaveTest : AnimationTest {
@@ -95,6 +96,18 @@ TEST_F(AnimationSaveTest, WhatRestsOutOfViewPlaysInItsCopy) {
     run("act=action(box) act.view_state=0");
     play({1});
     EXPECT_EQ(run("result=act.state..box:Duplicate(32).animation:GetActionAt(0).state"), "01");
+}
+
+TEST_F(AnimationSaveTest, WhatIsAddedToAnotherSceneDrivesItselfThere) {
+    run("Lib:AddAsset('more@9',Asset.AssetType.kScene) more=Scene.New('more') lift=more:AddEmpty('lift@90') "
+        "channel(action(lift),'Lib:GetScene(9):GetObject(90).location.x',0,0,9,9)");
+    Asset *more = LibFindAsset("more", AssetType::kScene);
+    EXPECT_TRUE(AssetSave(more));
+    SceneFree(global<Scene>("more"));
+    EXPECT_TRUE(AppLoadSceneAdditive("more", scene, false));
+    play({1});
+    EXPECT_EQ(run("result=at(scn:GetObject('lift'))"), "1 0 0");
+    EXPECT_EQ(more->object, nullptr);
 }
 
 // What a path through the App leads to.

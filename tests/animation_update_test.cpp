@@ -115,3 +115,42 @@ TEST_F(AnimationTest, TheManagerKnowsAllAnimations) {
     EXPECT_EQ(anm.animations.count, 5u);
     EXPECT_EQ(run("result=userdata_type(kept)"), "nil");
 }
+
+// An event ends the scene in which it is raised.
+TEST_F(AnimationTest, ASceneMayEndWhileItPlays) {
+    for (const char *event : {"Actuator", "Update", "Play"}) {
+        run("Lib:AddAsset('end',Asset.AssetType.kScene) ending=Scene.New('end') body=ending:AddEmpty('body') "
+            "for i=1,3 do act=action(i<3 and body or ending) cha=channel(act,'this.location.x',0,0,9,9) end "
+            "act=body.animation:GetActionAt(0) cha=act:GetChannelAt(0) cha:AddActuator(0,true,true)");
+        Scene *ending = global<Scene>("ending");
+        ListAdd(&scenes, ending);
+        listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator, kOnUpdate, kOnPlay});
+        codes.clear();
+        codes[event] = [&] {
+            ListRemove(&scenes, ending);
+            EXPECT_EQ(SceneFree(ending), nullptr);
+        };
+        play({1, 2});
+        run("pcall(cha.Stop,cha) pcall(cha.Play,cha)");
+        play({3, 4});
+        EXPECT_EQ(run("result=userdata_type(act)"), "nil") << event;
+    }
+}
+
+// A second layer looks away from what the first one shows.
+TEST_F(SceneDrawTest, AnActionPlaysWhileAnyLayerShowsItsObject) {
+    run("red=shape('a',0,0,red).object away=scn:AddCamera('away',Camera.LensType.kProjection) "
+        "away.object.visible=true aside=scn:AddRenderLayer('aside',1) aside:SetCamera(away)");
+    Camera *away = ObjectGetData<Camera>(SceneGetObject(*scene, "away"));
+    away->projection_matrix = mat4_identity();
+    for (bool is_seen : {true, false, true}) {
+        for (bool is_first : {true, false}) {
+            Camera *looking = is_first ? camera : away, *other = is_first ? away : camera;
+            ObjectSetBasis(other->object, mat4_translate(mat4_identity(), 9, 0, 0));
+            ObjectSetBasis(looking->object, mat4_translate(mat4_identity(), is_seen ? 0 : 9, 0, 0));
+            draw();
+            draw();
+            EXPECT_EQ(run("result=red.bounds.distance>0"), is_seen ? "true" : "false") << is_first;
+        }
+    }
+}

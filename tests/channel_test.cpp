@@ -28,6 +28,16 @@ TEST_F(AnimationTest, AChannelHasAClockOfItsOwn) {
     }
 }
 
+// Whatever the frames' times are.
+TEST_F(AnimationTest, AChannelStandsByOnceItHasArrived) {
+    run("act=action(box) cha=channel(act,'this.location.x',0,0,2,8) cha.cycle_mode=4");
+    play({1.9f, 2.1f});
+    EXPECT_EQ(run("result=at(box)"), "8 0 0");
+    run("box.location=Vec3:Set(0,0,0)");
+    play({2.2f, 3});
+    EXPECT_EQ(run("result=at(box)"), "0 0 0") << "and leaves the box to others";
+}
+
 TEST_F(AnimationTest, AChannelTellsOfItsStates) {
     run("act=action(box) cha=act:AddChannel('a','this.location.x',102) keys(cha.curve,0,1,9,2)");
     Channel *channel = global<Channel>("cha");

@@ -184,13 +184,13 @@ void ChannelEvaluateActuators(Channel *channel, const Curve *curve, float time, 
     }
 }
 
-// Keeps the time between the first key and the last. False while the channel has nothing to show there.
-static bool stand_by(ChannelDrive *drive, const Curve *curve) {
+// Keeps the time between the first key and the last. False once the channel has arrived there.
+static bool stand_by(ChannelDrive *drive, const Curve *curve, float time_before) {
     float first = curve->keyframes.front().key.v.x, last = curve->keyframes.back().key.v.x;
     float speed = curve->speed, time = speed * drive->playback_time;
     if (curve->keyframes.size() == 1 || speed == 0 || !(time < first || time > last)) return true;
     drive->playback_time = std::max(first / speed, std::min(last / speed, drive->playback_time));
-    return drive->flags & kChannelContinuous;
+    return drive->flags & kChannelContinuous || drive->playback_time != time_before;
 }
 
 bool ChannelUpdate(ChannelDrive *drive) {
@@ -199,15 +199,15 @@ bool ChannelUpdate(ChannelDrive *drive) {
     if (!curve) curve = drive->curve = &drive->channel->curve;
     if (curve->keyframes.empty()) return false;
     float now = app_run.stats.app_time, passed = now - drive->clock_time;
+    float value_before = drive->value, time_before = drive->playback_time;
     if (!(curve->flags & kCurveManual))
         drive->playback_time += curve->flags & kCurveReverse ? -passed : passed;
     drive->clock_time = now;
-    if (drive->cycle_mode == CycleMode::kStandBy && !stand_by(drive, curve)) return false;
+    if (drive->cycle_mode == CycleMode::kStandBy && !stand_by(drive, curve, time_before)) return false;
 
-    float before = drive->value;
     drive->value =
         CurveEvaluate(curve, drive->playback_time, drive->cycle_mode, drive->flags & kChannelNormalize);
-    bool has_changed = drive->flags & kChannelContinuous || drive->value != before;
+    bool has_changed = drive->flags & kChannelContinuous || drive->value != value_before;
     if (drive->has_handler) ChannelEvaluateActuators(drive->channel, curve, drive->playback_time);
     return has_changed;
 }

@@ -99,7 +99,7 @@ static Progress add_to_scene(AppRequest *request) {
         LibASyncCancel();
         return Progress::kDone;
     }
-    SceneBuild build(target);
+    SceneAddition addition(target, request->asset);
     if (!request->has_joined) scene_additive_target = target;
     bool goes_on = LibASync(*request);
     request->has_joined = !scene_additive_target;

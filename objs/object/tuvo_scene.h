@@ -6,6 +6,7 @@
 
 #include "objs/base/tuvo_asset.h"
 #include "objs/base/tuvo_index.h"
+#include "objs/base/tuvo_uidmap.h"
 #include "objs/object/tuvo_object.h"
 
 struct RenderLayer;
@@ -68,6 +69,14 @@ struct SceneBuild {
 
 // What a scene that is loaded additively becomes a part of: the next SceneNew gives it and clears it.
 extern RefOf<Scene> scene_additive_target;
+
+// While the text of the other scene runs, paths that lead to that one lead to the target.
+struct SceneAddition : SceneBuild {
+    SceneAddition(Scene *target, const Asset *added) : SceneBuild(target), uids("") {
+        if (target->asset && added) uids.assets[added->uid] = target->asset->uid;
+    }
+    UidMap uids;
+};
 
 // Null when a script that heard of the object has freed it.
 Object *SceneAddObject(Scene *scene, const char *name, ObjectType type, int subkind);
