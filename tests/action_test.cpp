@@ -38,6 +38,15 @@ TEST_F(AnimationTest, ChannelsSetWhatTheirPathsName) {
     EXPECT_EQ(run("result=tostring(box.visible)..speed"), "true1");
 }
 
+TEST_F(AnimationTest, VectorsMayBelongToWhatHasNoPlace) {
+    AppNew();
+    run("act=action(box) act.build=true channel(act,'TUVO.App.listener.velocity.y',0,7)");
+    play({1});
+    EXPECT_EQ(app->listener.velocity, (vec3{0, 7, 0}));
+    AppFree();
+    play({2});
+}
+
 TEST_F(AnimationTest, OnlyTheLastStepOfAPathIsDriven) {
     run("lines={} box.priority=0 act=action(box) act.build=true "
         "for _,path in ipairs{'scn:GetObjectAt(box.priority).visible','lines[box.priority]',"

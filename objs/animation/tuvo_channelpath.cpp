@@ -56,9 +56,9 @@ bool ChannelBind(Channel *channel) {
     const ScriptLastMember last = found && lvm_last_member.bindable ? lvm_last_member : ScriptLastMember();
     drive->bound_member = last.address;
     drive->bound_type = uint8_t(last.type);
-    drive->recompute_owner = last.owner;
-    drive->recompute_index =
-        last.owner_type == &script_type<Bone> ? int16_t(static_cast<Bone *>(last.owner)->index) : -1;
+    bool is_bones = last.owner_type == &script_type<Bone>;
+    drive->recompute_owner = is_bones || last.owner_type == &script_type<Object> ? last.owner : nullptr;
+    drive->recompute_index = is_bones ? int16_t(static_cast<Bone *>(last.owner)->index) : -1;
     drive->flags |= found ? kChannelBound : kChannelBound | kChannelFailed;
     return found;
 }
