@@ -27,7 +27,7 @@ void DeformedMeshUpload(DeformedMesh *mesh) {
     geometry.is_posed = false;
     if ((geometry.flags & kHeld) == kHeld) return; // the elements that OpenGL has are for other vertices
     const SideData &vertices = geometry.packed;
-    if (!vertices.data) return;
+    if (!gfx || !vertices.data) return; // without a window there is nothing to draw with
 
     GfxBindVertexArray(0);
     if (mesh->vertex_buffer) {
