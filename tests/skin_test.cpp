@@ -20,6 +20,8 @@ TEST_F(SkeletonTest, BendsWithItsBones) {
         {"s:Detach()", ".r../.r../.g../.gg."},
         {"bend(a, 'elbow', -1)", ".rr./..../.g../.gg."},
         {"a:SetBindPose()", "rr../..../.g../.gg."},
+        // A joint without an inverse moves nothing.
+        {"skl:SetJoint(1, 'elbow', 0, Mat4:Scale(at(0, 0), 0, 1, 1))", "r.../..../.g../.gg."},
         {"a:SetSkeleton(nil)", "..../..../.g../.gg."},
     };
     for (auto [code, picture] : cases) EXPECT_EQ(draw_after(code), picture) << code << log();

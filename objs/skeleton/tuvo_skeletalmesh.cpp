@@ -73,23 +73,25 @@ Bone *SkeletalMeshGetBone(const SkeletalMesh &mesh, const char *name) {
 }
 
 // Saved text sets the bones before the object's first update.
-static bool is_being_loaded(const Object &object) {
-    const Scene &scene = *object.scene;
+static bool is_being_loaded(const SkeletalMesh &mesh) {
+    const Scene &scene = *mesh.object->scene;
     bool text_runs = scene.builds || (scene.asset && scene.asset->flags & kAssetLoading);
-    return text_runs && !(object.flags & kObjectCreated);
+    return text_runs && !(mesh.object->flags & kObjectCreated) && mesh.skeleton.uid();
 }
 
 // Saved text speaks of all bones that there were. The skeleton may be missing by now, or have fewer joints:
 // what is set of the others, and what hangs from them, is kept for the next saving.
 Bone *SkeletalMeshGetBoneAt(SkeletalMesh *mesh, uint16_t index) {
-    if (index < UINT16_MAX && is_being_loaded(*mesh->object)) add_bones(mesh, index + size_t(1));
+    if (index < UINT16_MAX && is_being_loaded(*mesh)) add_bones(mesh, index + size_t(1));
     return index < mesh->bones.count ? mesh->bones[index] : nullptr;
 }
 
+// Zeros, which move nothing, for a bone whose joint is gone or has no inverse.
 static mat4 get_skin_matrix(const SkeletalMesh &mesh, const Bone &bone) {
     const Skeleton *skeleton = mesh.skeleton;
-    if (!skeleton || bone.index >= skeleton->joints.size()) return {}; // moves nothing
-    return mat4_mul(bone.pose_matrix, skeleton->joints[bone.index].inverse_matrix);
+    if (!skeleton || bone.index >= skeleton->joints.size()) return {};
+    mat4 skin = mat4_mul(bone.pose_matrix, skeleton->joints[bone.index].inverse_matrix);
+    return mat4_is_finite(skin) ? skin : mat4();
 }
 
 bool SkeletalMeshUpdatePose(SkeletalMesh *mesh) {
@@ -136,12 +138,12 @@ void SkeletalMeshUpdateBounds(SkeletalMesh *mesh, Object *object) {
     if (!mesh->skeleton) return ObjectSetScaleBox(object);
     ProfilerZone zone("SkeletalMeshUpdateBounds");
     RefHold hold;
-    bool has_moved = SkeletalMeshUpdatePose(mesh);
+    SkeletalMeshUpdatePose(mesh);
     if (!mesh->skeleton) return; // a script took it away meanwhile
     if (mesh->mesh != mesh->skeleton->mesh) show_mesh(mesh);
     if (mesh->mesh) {
         update_buffer(mesh);
-    } else if (has_moved) {
+    } else {
         bound_bones(mesh);
     }
     LocalBounds shape = mesh->localbounds;
