@@ -44,12 +44,6 @@ struct AnimationTest : SceneTest {
             AnmUpdate(&scenes, false);
         }
     }
-    template <class Record> Record *global(const char *name) {
-        lua_getglobal(lvm->state, name);
-        const ScriptValue *value = ScriptGetValue(lvm->state, -1);
-        lua_pop(lvm->state, 1);
-        return value ? static_cast<Record *>(ScriptAddress(value)) : nullptr;
-    }
 
     List<Scene> scenes;
 };

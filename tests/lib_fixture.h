@@ -15,6 +15,8 @@
 #include <gtest/gtest.h>
 #include <set>
 
+struct Texture;
+
 struct Crate {
     Asset *asset = nullptr;
     AssetUse<Crate> held;
@@ -115,6 +117,13 @@ struct LibTest : testing::Test, TestFolder {
         std::string result = lua_tostring(lvm->state, -1);
         lua_pop(lvm->state, 1);
         return result;
+    }
+    // The record that scripts know by this global.
+    template <class Record = Texture> static Record *global(const char *name) {
+        lua_getglobal(lvm->state, name);
+        const ScriptValue *value = ScriptGetValue(lvm->state, -1);
+        lua_pop(lvm->state, 1);
+        return value ? static_cast<Record *>(ScriptAddress(value)) : nullptr;
     }
     static std::string log() { return std::string(StreamView(log_stream)); }
 

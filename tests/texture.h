@@ -23,14 +23,6 @@ struct TextureTest : GfxWindow, LibTest {
         ASSERT_EQ(LibOpen(".", 0), kLibOpened) << lib->fault;
     }
 
-    // The record that scripts know by this global.
-    template <class Record = Texture> static Record *global(const char *name) {
-        lua_getglobal(lvm->state, name);
-        const ScriptValue *value = ScriptGetValue(lvm->state, -1);
-        lua_pop(lvm->state, 1);
-        return value ? static_cast<Record *>(ScriptAddress(value)) : nullptr;
-    }
-
     // The colour that a shader reads from a texture: "texture(s,vec2(0.5))".
     static std::string look(const Texture *texture, const std::string &expression) {
         const char *kind = texture->sampler.target == GL_TEXTURE_3D         ? "sampler3D"
