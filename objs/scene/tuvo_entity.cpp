@@ -27,8 +27,8 @@ void EntitySetThumbnail(Entity *entity, std::string_view pixels, uint16_t width,
         return;
     }
     if (channels > 4) {
-        LogPrint("The thumbnail of \"%s\" stays as it is: an image has 1 to 4 channels, not %d.\n",
-                 entity->asset->name, channels);
+        LogPrint("An entity keeps the thumbnail that it has: a new one has 1 to 4 channels, not %d.\n",
+                 channels);
         return;
     }
     if (!entity->thumbnail) entity->thumbnail = TextureNew(nullptr, TextureType::kImage);
