@@ -7,12 +7,16 @@
 
 static constexpr size_t kMostSlots = UINT16_MAX;
 
-void DeformedMeshSetMesh(DeformedMesh *mesh, Mesh *shown) {
+void DeformedMeshShow(DeformedMesh *mesh, Mesh *shown) {
     DeformedMeshRestore(mesh);
     mesh->mesh = shown;
+    if (shown && mesh->object->flags & kObjectKeepData) shown->geometry.flags |= fKeepData;
+}
+
+void DeformedMeshSetMesh(DeformedMesh *mesh, Mesh *shown) {
+    DeformedMeshShow(mesh, shown);
     if (!mesh->mesh.missing)
         MaterialSlotsFit(&mesh->material_slots, shown ? shown->geometry.primitive_names.size() : 0);
-    if (shown && mesh->object->flags & kObjectKeepData) shown->geometry.flags |= fKeepData;
 }
 
 bool DeformedMeshIsOutdated(const DeformedMesh &mesh) {

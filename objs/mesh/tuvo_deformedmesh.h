@@ -28,6 +28,7 @@ struct DeformedMesh {
 };
 
 void DeformedMeshSetMesh(DeformedMesh *mesh, Mesh *shown); // null lets go of everything
+void DeformedMeshShow(DeformedMesh *mesh, Mesh *shown);    // in the same materials
 bool DeformedMeshIsOutdated(const DeformedMesh &mesh);     // its geometry has changed
 void DeformedMeshUpload(DeformedMesh *mesh);
 void DeformedMeshRestore(DeformedMesh *mesh); // shows the mesh as it is from now on

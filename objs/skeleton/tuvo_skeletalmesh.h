@@ -26,6 +26,8 @@ void SkeletalMeshFree(SkeletalMesh *mesh);
 // Makes new bones, in the bind pose. Null takes all away.
 void SkeletalMeshSetSkeleton(SkeletalMesh *mesh, Skeleton *skeleton);
 void SkeletalMeshSetBindPose(SkeletalMesh *mesh);
+// The skeleton may get another mesh at any time. Whoever needs to know it before the next update calls this.
+void SkeletalMeshFollowSkeleton(SkeletalMesh *mesh);
 
 Bone *SkeletalMeshGetBone(const SkeletalMesh &mesh, const char *joint); // of the last joint of the name
 Bone *SkeletalMeshGetBoneAt(SkeletalMesh *mesh, uint16_t index);
