@@ -299,6 +299,12 @@ TEST_F(BoneActionTest, AnArmatureLeavesBonesOut) {
     }
     EXPECT_EQ(run("spare=action(box) result=tostring(spare:SetArmature(middle))..tostring(spare.armature)"),
               "falsenil");
+    // A path that leads nowhere yet is tried again in text mode.
+    run("act.build=false channel(act,'later.location.y',0,5)");
+    play({2.5f});
+    run("later=scn:AddEmpty('later')");
+    play({2.75f});
+    EXPECT_EQ(run("result=at(later)"), "0 5 0");
     run("left:SetSkeleton(nil)");
     play({3});
     EXPECT_EQ(run("result=at(left.object)"), "0 3 0");
