@@ -2,6 +2,7 @@
 
 #include "objs/camera/tuvo_camera.h"
 #include "objs/gfx/tuvo_gfx.h"
+#include "objs/object/tuvo_objectplace.h"
 
 #include <utility>
 
@@ -84,6 +85,11 @@ void DeformedMeshWriteMaterials(const DeformedMesh &mesh, LuaText *text) {
     int count = mesh.mesh.missing ? UINT8_MAX + 1 : DeformedMeshCountLODs(&mesh);
     for (int lod = 0; lod < count; ++lod)
         MaterialSlotsWriteLua(mesh.material_slots, uint16_t(lod), mesh.object->renderlayer_mask, text);
+}
+
+void DeformedMeshSetBounds(Object *object, LocalBounds shape) {
+    shape.size = -shape.size;
+    ObjectSetShape(object, shape);
 }
 
 int DeformedMeshCountLODs(const DeformedMesh *mesh) {

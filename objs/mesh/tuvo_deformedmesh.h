@@ -40,6 +40,8 @@ bool DeformedMeshCopyMaterials(DeformedMesh *mesh, uint8_t lod, uint32_t from, u
 void DeformedMeshTakeMaterials(DeformedMesh *mesh, const MaterialSlots &others); // on every level
 void DeformedMeshWriteMaterials(const DeformedMesh &mesh, LuaText *text);        // for the variable "msh"
 
+void DeformedMeshSetBounds(Object *object, LocalBounds shape); // the box's corners from the lowest on
+
 // As the table of kinds asks for it.
 int DeformedMeshCountLODs(const DeformedMesh *mesh);
 int DeformedMeshSelectLOD(const DeformedMesh *mesh, const Camera &camera);

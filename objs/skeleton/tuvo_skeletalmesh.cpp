@@ -145,9 +145,7 @@ void SkeletalMeshUpdateBounds(SkeletalMesh *mesh, Object *object) {
     } else {
         bound_bones(mesh);
     }
-    LocalBounds shape = mesh->localbounds;
-    shape.size = -shape.size; // lists the corners from the lowest on
-    ObjectSetShape(object, shape);
+    DeformedMeshSetBounds(object, mesh->localbounds);
 }
 
 void SkeletalMeshBindPart(SkeletalMesh *mesh, int lod, size_t part) {
