@@ -167,7 +167,8 @@ bool SkeletalMeshSetPose(SkeletalMesh *mesh, const Pose *pose) {
     return true;
 }
 
-void SkeletalMeshWriteLua(const SkeletalMesh *mesh, LuaText *text) {
+void SkeletalMeshWriteLua(SkeletalMesh *mesh, LuaText *text) {
+    SkeletalMeshFollowSkeleton(mesh);
     uint32_t uid = mesh->skeleton.uid();
     if (!uid) return;
     LuaTextPrint(text, "msh:SetSkeleton(Lib:GetSkeleton(%u))\n", uid);

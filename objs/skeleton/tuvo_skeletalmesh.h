@@ -41,7 +41,7 @@ bool SkeletalMeshCalculatePose(SkeletalMesh *mesh);
 bool SkeletalMeshGetPose(const SkeletalMesh &mesh, Pose *pose);
 bool SkeletalMeshSetPose(SkeletalMesh *mesh, const Pose *pose);
 
-void SkeletalMeshWriteLua(const SkeletalMesh *mesh, LuaText *text); // for the variable "msh"
+void SkeletalMeshWriteLua(SkeletalMesh *mesh, LuaText *text); // for the variable "msh"
 
 // As the table of kinds asks for it.
 void SkeletalMeshUpdateBounds(SkeletalMesh *mesh, Object *object);
