@@ -98,7 +98,8 @@ void DynamicMeshUpdateBounds(DynamicMesh *mesh, Object *object) {
     ProfilerZone zone("DynamicMeshUpdateBounds");
     bool is_blended = DynamicMeshUpdate(mesh);
     if (!mesh->mesh) return;
-    ObjectSetShape(object, is_blended ? mesh->localbounds : mesh->mesh->geometry.localbounds);
+    const LocalBounds &shape = is_blended ? mesh->localbounds : mesh->mesh->geometry.localbounds;
+    mesh->morph_targets.count ? DeformedMeshSetBounds(object, shape) : ObjectSetShape(object, shape);
 }
 
 // What scripts have changed since the last update counts.

@@ -44,6 +44,12 @@ void ObjectRaise(Object *object, int event) {
     EventRaise(&object->handler, event, kThisObject, [&] { app_event.object = RefSelf(object); });
 }
 
+bool ObjectIsBeingLoaded(const Object &object) {
+    const Scene &scene = *object.scene;
+    bool text_runs = scene.builds || (scene.asset && scene.asset->flags & kAssetLoading);
+    return text_runs && !(object.flags & kObjectCreated);
+}
+
 static bool is_full(const List<Object, uint16_t> &list) { return list.count == UINT16_MAX; }
 
 Object *ObjectAddAttachment(Object *object, const char *text, ObjectType type, int subkind) {
