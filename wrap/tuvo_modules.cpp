@@ -20,6 +20,7 @@ extern const ScriptModule kAnimationModule;
 extern const ScriptModule kApplicationModule;
 extern const ScriptModule kArmatureModule;
 extern const ScriptModule kAssetModule;
+extern const ScriptModule kAudioFilterModule;
 extern const ScriptModule kBoneModule;
 extern const ScriptModule kBoundsModule;
 extern const ScriptModule kCameraModule;
@@ -46,7 +47,9 @@ extern const ScriptModule kShaderModule;
 extern const ScriptModule kSkeletalMeshModule;
 extern const ScriptModule kSkeletonModule;
 extern const ScriptModule kSocketModule;
+extern const ScriptModule kSoundGroupModule;
 extern const ScriptModule kSoundModule;
+extern const ScriptModule kSoundSourceModule;
 extern const ScriptModule kStaticMeshModule;
 extern const ScriptModule kStreamModule;
 extern const ScriptModule kTexmapModule;
@@ -110,6 +113,9 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kAnimationModule,
         &kActionModule,
         &kChannelModule,
+        &kSoundSourceModule,
+        &kSoundGroupModule,
+        &kAudioFilterModule,
     };
     // clang-format on
     return kModules;

@@ -110,6 +110,15 @@ struct ProfilerZone {
     ProfilerZone &operator=(const ProfilerZone &) = delete;
 };
 
+// Any call of OpenGL or OpenAL as a zone: ProfilerCall("GfxLinkProgram", glLinkProgram, program). Does nothing
+// where the context lacks the function.
+template <class Function, class... Arguments>
+auto ProfilerCall(ProfilerZoneName name, Function function, Arguments... arguments) {
+    ProfilerZone zone(name);
+    using Result = decltype(function(arguments...));
+    return function ? function(arguments...) : Result();
+}
+
 // Around an object's draw events, in mode 7. The last two take the hashes of the names.
 void profiler_renderlayer_timer(const char *scene, const char *layer, const char *object, int32_t a,
                                 int32_t b, int32_t c);

@@ -9,7 +9,9 @@
 #include "objs/base/tuvo_uidmap.h"
 #include "objs/object/tuvo_object.h"
 
+struct AudioPreset;
 struct RenderLayer;
+struct SoundGroup;
 
 enum SceneFlag : uint32_t {
     kSceneVisible = 0x1,
@@ -36,6 +38,8 @@ struct Scene {
     uint32_t renderlayer_mask = 0;  // the layers that draw share a bit with this
     List<RenderLayer> renderlayers; // in the order in which they draw
     List<SubScene> subscenes;
+    List<SoundGroup> soundgroups;
+    List<AudioPreset> audiopresets;
     List<Variable, uint16_t> variables;
     Animation animation;
     vec4 cursor_location, cursor_normal; // an editor's

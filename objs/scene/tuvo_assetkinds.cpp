@@ -8,6 +8,7 @@
 #include "objs/object/tuvo_scene.h"
 #include "objs/scene/tuvo_entity.h"
 #include "objs/skeleton/tuvo_armature.h"
+#include "objs/sound/tuvo_audiofilter.h"
 #include "objs/texture/tuvo_texture.h"
 
 constinit AssetKind asset_kinds[kAssetKindCount] = {
@@ -84,7 +85,12 @@ constinit AssetKind asset_kinds[kAssetKindCount] = {
     {.type = AssetType::kParticleNetwork, .name = "ParticleNetwork"},
     {.type = AssetType::kPath, .name = "Path"},
     {.type = AssetType::kAudioEffect, .name = "AudioEffect"},
-    {.type = AssetType::kAudioFilter, .name = "AudioFilter"},
+    {
+        .type = AssetType::kAudioFilter,
+        .name = "AudioFilter",
+        .free = column<AudioFilterFree>,
+        .write = column<AudioFilterWriteLua>,
+    },
     {
         .type = AssetType::kArmature,
         .name = "Armature",
