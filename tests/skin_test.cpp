@@ -33,6 +33,8 @@ TEST_F(SkeletonTest, ShowsTheMeshThatItsSkeletonHas) {
          "rr../..../..../...."},
         {"skl:SetMesh(nil)", "..../..../..../...."},
         {"skl:SetMesh(arm)", "rr../..../..../...."}, // in the same material
+        {"skl:SetMesh(nil)", "..../..../..../...."},
+        {"skl:SetMesh(arm) a.object:Convert(Object.ObjectType.kStaticMesh)", "rr../..../..../...."},
     };
     for (auto [code, picture] : cases) EXPECT_EQ(draw_after(code), picture) << code << log();
 }

@@ -112,7 +112,7 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .bind_part = column<SkeletalMeshBindPart>,
         .get_material = column<DeformedMeshGetPartMaterial>,
         .deform = column<SkeletalMeshCalculatePose>,
-        .get_shape = column<DeformedMeshGetShape>,
+        .get_shape = column<SkeletalMeshGetShape>,
     },
     {
         .type = ObjectType::kFracturedMesh,

@@ -154,6 +154,11 @@ void SkeletalMeshBindPart(SkeletalMesh *mesh, int lod, size_t part) {
     DeformedMeshBindPart(mesh, lod, part);
 }
 
+ObjectShape SkeletalMeshGetShape(SkeletalMesh *mesh) {
+    SkeletalMeshFollowSkeleton(mesh);
+    return DeformedMeshGetShape(mesh);
+}
+
 bool SkeletalMeshGetPose(const SkeletalMesh &mesh, Pose *pose) {
     if (!pose || !mesh.bones.count) return false;
     pose->matrices.clear();

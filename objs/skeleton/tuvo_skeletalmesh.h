@@ -48,3 +48,4 @@ void SkeletalMeshWriteLua(SkeletalMesh *mesh, LuaText *text); // for the variabl
 // As the table of kinds asks for it.
 void SkeletalMeshUpdateBounds(SkeletalMesh *mesh, Object *object);
 void SkeletalMeshBindPart(SkeletalMesh *mesh, int lod, size_t part);
+ObjectShape SkeletalMeshGetShape(SkeletalMesh *mesh);
