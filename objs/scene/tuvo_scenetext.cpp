@@ -98,5 +98,5 @@ void SceneWriteLua(const Scene *scene, LuaText *text) {
     write_audiopresets(*scene, text);
     VariablesWriteLua(scene->variables, "scn", text);
     AnimationWriteLua(scene->animation, "scn", text);
-    if (scene->flags & kSceneStoreAudioEffects && sfx) SfxWriteEffects(text);
+    if (scene->flags & kSceneStoreAudioEffects) SfxWriteEffects(text);
 }

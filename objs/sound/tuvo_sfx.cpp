@@ -5,7 +5,8 @@
 
 #include <algorithm>
 
-_Sfx *sfx;
+static _Sfx layer;
+_Sfx *const sfx = &layer;
 
 // OpenAL makes no more sources than it is asked for, and every sound object has one. Those that don't play
 // cost nothing.
@@ -81,8 +82,7 @@ static void open_device(const SfxConfig &config) {
 }
 
 void SfxInit(const SfxConfig &config) {
-    if (!sfx) {
-        sfx = new _Sfx;
+    if (!sfx->device) {
         open_device(config);
     } else {
         alcResetDeviceSOFT(sfx->device, get_attributes(config).data());
@@ -98,14 +98,14 @@ void SfxInit(const SfxConfig &config) {
 }
 
 void SfxExit() {
-    if (!sfx) return;
+    if (!sfx->device) return;
     sfx_close_slots();
     alcMakeContextCurrent(nullptr);
     alcDestroyContext(sfx->context);
     alcCloseDevice(sfx->device);
     LvmInvalidate(sfx);
-    delete sfx;
-    sfx = nullptr;
+    sfx->device = nullptr;
+    sfx->context = nullptr;
 }
 
 void SfxSendSettings() {

@@ -71,7 +71,8 @@ struct _Sfx {
     double unheard = 0;         // the part of a sample that is left of its frame
 };
 
-extern _Sfx *sfx; // null before SfxInit and after SfxExit
+// Before SfxInit and after SfxExit it has no device: all goes on as it would, and nothing is heard.
+extern _Sfx *const sfx;
 
 // Again for another configuration: what plays goes on, the settings and the effect slots start anew.
 void SfxInit(const SfxConfig &config = {});

@@ -28,8 +28,9 @@ SoundBuffer *SoundBufferFree(SoundBuffer *buffer) {
 void SoundBufferLoad(SoundBuffer *buffer) {
     ProfilerZone zone("SoundBufferLoad");
     if (buffer->stream.data || !buffer->asset) return;
-    SideDataLoad(buffer->asset, kPart);
     buffer->stored = buffer->stream.changes;
+    SideDataLoad(buffer->asset, kPart);
+    buffer->stream.changes = buffer->stored; // the same bytes come back
 }
 
 void SoundBufferRelease(SoundBuffer *buffer) {
@@ -48,7 +49,7 @@ bool SoundBufferAccept(SoundBuffer *buffer, SoundDecoder *decoder) {
     int64_t changes = buffer->stream.changes;
     if (std::exchange(buffer->refused, changes) == changes) return false;
     LogPrint("The sound \"%s\" stays silent: %s.\n", buffer->asset ? buffer->asset->name : "",
-             !buffer->stream.data ? "there is no data"
+             !buffer->stream.size ? "there is no data"
              : decoder->channels  ? "it has more than two channels"
                                   : "its data is no Ogg Vorbis");
     return false;
@@ -159,6 +160,7 @@ static void save_bytes(SoundBuffer *buffer, LuaText *text) {
 void SoundBufferWriteLua(SoundBuffer *buffer, LuaText *text) {
     std::string data = get_data(*buffer);
     LuaTextLocal(text, "sbu", "SoundBuffer.New(%q)", buffer->asset->name);
-    LuaTextPrint(text, "--{{\nSoundBuffer.SetData(sbu,\"%s\",%u)\n--}}\n", utils_escape_bytes(data), data.size());
+    LuaTextPrint(text, "--{{\nSoundBuffer.SetData(sbu,\"%s\",%u)\n--}}\n", utils_escape_bytes(data),
+                 data.size());
     if (buffer->stream.data) save_bytes(buffer, text);
 }

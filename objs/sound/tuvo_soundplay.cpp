@@ -60,6 +60,7 @@ bool SoundSourcePlay(SoundSource *source) {
 bool SoundSourcePause(SoundSource *source) {
     if (!source->soundbuffer || SoundSourceGetState(*source) == kPause) return false;
     ProfilerZone zone("SoundSourcePause");
+    source->position = SoundSourceGetPlaybackTime(*source);
     SoundSourceRelist(source, nullptr);
     ProfilerCall("SfxPause", alSourcePause, source->source_id);
     ObjectRaise(source->object, kOnPause);
@@ -93,7 +94,9 @@ void SoundSourceSeek(SoundSource *source, float time) {
 }
 
 float SoundSourceGetPlaybackTime(const SoundSource &source) {
-    if (source.must_seek || SoundSourceGetState(source) == kStop) return source.position;
+    bool is_streaming = source.stream && source.voice == kSoundHeard;
+    bool stands = !is_streaming && SoundSourceGetState(source) == kStop;
+    if (source.must_seek || stands) return source.position;
     if (source.stream) return SoundStreamGetTime(*source.stream);
     float time = 0;
     ProfilerCall("SfxGetSourcef", alGetSourcef, source.source_id, AL_SEC_OFFSET, &time);

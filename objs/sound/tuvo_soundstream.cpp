@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-
 SoundStream *SoundStreamNew(uint32_t source_id, uint8_t count, uint16_t size) {
     SoundStream *stream = new SoundStream{.source_id = source_id, .buffer_size = size};
     stream->pieces.resize(count);
@@ -78,16 +77,17 @@ void SoundStreamFill(SoundStream *stream) {
 }
 
 float SoundStreamGetTime(const SoundStream &stream) {
-    ALint heard = 0; // of all pieces that OpenAL has
+    ALint state = 0, heard = 0; // of all pieces that OpenAL has; it forgets it once it runs out of them
+    ProfilerCall("SfxGetSourcei", alGetSourcei, stream.source_id, AL_SOURCE_STATE, &state);
     ProfilerCall("SfxGetSourcei", alGetSourcei, stream.source_id, AL_SAMPLE_OFFSET, &heard);
-    uint64_t offset = uint64_t(heard);
+    uint64_t offset = state == AL_STOPPED ? UINT64_MAX : uint64_t(heard);
     for (size_t i = 0; i < stream.queued; ++i) {
         const SoundPiece &piece = stream.pieces[(stream.first + i) % stream.pieces.size()];
         if (offset >= piece.count && i + 1 < stream.queued) {
             offset -= piece.count;
             continue;
         }
-        uint64_t place = piece.start + offset;
+        uint64_t place = piece.start + std::min<uint64_t>(offset, piece.count);
         if (place >= stream.end && stream.end > stream.loop_start) {
             place = stream.loop_start + (place - stream.end) % (stream.end - stream.loop_start);
         }
