@@ -1,7 +1,8 @@
 #include "objs/sound/tuvo_effecttype.h"
 #include "objs/sound/tuvo_sfx.h"
 #include "tests/app_fixture.h"
-#include "tests/written.h"
+
+#include <algorithm>
 
 struct AudioEffectTest : AppTest {};
 
@@ -71,4 +72,58 @@ TEST_F(AudioEffectTest, Scripts) {
         {"AudioEffect.ReverbPreset.kRoom=1 return", "1: This variable is immutable"},
         {"AudioFilter.New(nil,7).gain", "1"},
     });
+}
+
+// A sound of OpenAL's own that is heard through slot 1 only.
+struct EffectSlotTest : AppTest {
+    EffectSlotTest() {
+        std::vector<int16_t> samples(4410, 10000);
+        ALuint filter, buffer;
+        alGenFilters(1, &filter);
+        alFilteri(filter, AL_FILTER_TYPE, AL_FILTER_LOWPASS);
+        alFilterf(filter, AL_LOWPASS_GAIN, 0);
+        alGenBuffers(1, &buffer);
+        alBufferData(buffer, AL_FORMAT_MONO16, samples.data(), ALsizei(samples.size() * 2), 44100);
+        alGenSources(1, &source);
+        alSourcei(source, AL_BUFFER, ALint(buffer));
+        alSourcei(source, AL_DIRECT_FILTER, ALint(filter));
+        alSource3i(source, AL_AUXILIARY_SEND_FILTER, ALint(sfx->effect_slots[1].slot_id), 0, AL_FILTER_NULL);
+    }
+    // How loud it is once OpenAL has left the gains of the frame before.
+    int hear() {
+        SfxUpdateEffects();
+        alSourcePlay(source);
+        SfxRender(0.05f);
+        SfxRender(0.02f);
+        return *std::ranges::max_element(sfx->heard);
+    }
+    ALuint source;
+};
+
+TEST_F(EffectSlotTest, IsHeardAsItsEffectGainAndMaskSay) {
+    EXPECT_NEAR(hear(), 0, 1);
+    run("fx=AudioEffect.New(nil,AudioEffect.EffectType.kEqualizer) return Sfx:SetAudioEffect(1,fx)");
+    const int full = hear();
+    EXPECT_GT(full, 1000);
+    const struct {
+        const char *code;
+        int loudness;      // in percent
+        const char *state; // the gain, what setting it gives, and where the effect sits
+    } cases[] = {
+        {"Sfx:SetAudioEffectGain(1,.5)", 50, "0.5 true 1"},
+        {"Sfx.effectslot_mask=-2", 0, "-0.5 false 1"},
+        {"Sfx.effectslot_mask=2", 50, "0.5 true 1"},
+        {"local eq=fx.data.equalizer eq.low_gain=.5 eq.low_cutoff=800", 25, "0.5 true 1"},
+        {"Sfx:SetAudioEffect(2,fx)", 25, "0.5 true 1"}, // it has to leave its slot first
+        {"Sfx:SetAudioEffect(1,nil)", 0, "0.5 true -1"},
+        {"Sfx:SetAudioEffect(1,fx) App.soundconfig.hrtf=false App:UpdateSoundConfig()", 0, "1 true -1"},
+    };
+    for (auto [code, loudness, state] : cases) {
+        run(std::string(code) + " return 0");
+        EXPECT_NEAR(hear() * 100 / full, loudness, 2) << code;
+        EXPECT_EQ(run("local gain=Sfx:GetEffectSlotGain(1) "
+                      "return gain..' '..tostring(Sfx:SetAudioEffectGain(1,gain))..' '..fx.slot_index"),
+                  state)
+            << code;
+    }
 }
