@@ -2,6 +2,7 @@
 
 #include "objs/bind/tuvo_bind.h"
 #include "objs/lib/tuvo_lib.h"
+#include "objs/lvm/tuvo_lvm.h"
 #include "objs/math/tuvo_scalar.h"
 #include "objs/sound/tuvo_sfx.h"
 
@@ -134,21 +135,28 @@ static void restore_slot(const AudioPreset &preset, uint8_t index) {
         AudioEffectBlend(effect, from.data, to.data, preset.transition);
 }
 
+// Each end stays as it is, also beside an endless distance.
+static float blend(float from, float to, float transition) {
+    return transition == 0 ? from : transition == 1 ? to : MathLerp(from, to, transition);
+}
+
 static SoundSource *find_source(const Scene &scene, uint32_t uid) {
     return ObjectGetData<SoundSource>(SceneFindObject(scene, uid));
 }
 
 // Two snapshots with different filters leave the source the one that it has.
-template <class Attach> static void restore_filter(const AudioFilter *attached, const FilterSnapshot &from,
-                                                   const FilterSnapshot &to, float transition,
-                                                   Attach attach) {
+template <class Attach> static void restore_filter(const AssetUse<AudioFilter> &attached,
+                                                   const FilterSnapshot &from, const FilterSnapshot &to,
+                                                   float transition, Attach attach) {
     if (from.uid != to.uid) return;
-    AudioFilter *filter = from.uid ? LibGetAudioFilter(std::to_string(from.uid).c_str()) : nullptr;
-    if (filter) {
-        AudioFilterSetGains(filter, {MathLerp(from.gains.gain, to.gains.gain, transition),
-                                     MathLerp(from.gains.gain_lf, to.gains.gain_lf, transition),
-                                     MathLerp(from.gains.gain_hf, to.gains.gain_hf, transition)});
-    }
+    AudioFilter *filter = !from.uid                    ? nullptr
+                          : attached.uid() == from.uid ? attached
+                                                       : LibGetAudioFilter(std::to_string(from.uid).c_str());
+    FilterGains gains = {blend(from.gains.gain, to.gains.gain, transition),
+                         blend(from.gains.gain_lf, to.gains.gain_lf, transition),
+                         blend(from.gains.gain_hf, to.gains.gain_hf, transition)};
+    // Many sources may share it, and each would have to attach it again.
+    if (filter && filter->gains != gains) AudioFilterSetGains(filter, gains);
     if (filter != attached) attach(filter);
 }
 
@@ -158,7 +166,7 @@ static void restore_source(const AudioPreset &preset, const SoundSourceSnapshot 
     if (!source) return;
     SourceParameters blended;
     for (const SourceParameter &row : kSourceParameters) {
-        blended.*row.field = MathLerp(from.parameters.*row.field, to.parameters.*row.field, transition);
+        blended.*row.field = blend(from.parameters.*row.field, to.parameters.*row.field, transition);
     }
     blended.gain = get_gain(preset, from.option, blended.gain, source->parameters.gain);
     SoundSourceSetParameters(source, blended);
@@ -225,9 +233,9 @@ void AudioPresetCleanup(AudioPreset *preset) {
     }
 }
 
-// While a scene's text runs, the marks of its sounds are for what presets record next.
+// A scene's text has set the marks of its sounds already.
 static void restore_unless_loading(AudioPreset *preset) {
-    if (!SceneTextRuns(*preset->scene)) AudioPresetRestoreSnapshot(preset);
+    if (!SceneTextRuns(*preset->scene) || lvm_hears_events()) AudioPresetRestoreSnapshot(preset);
 }
 
 void AudioPresetSetGain(AudioPreset *preset, float gain) {
