@@ -49,6 +49,7 @@ extern const ScriptModule kShaderModule;
 extern const ScriptModule kSkeletalMeshModule;
 extern const ScriptModule kSkeletonModule;
 extern const ScriptModule kSocketModule;
+extern const ScriptModule kSoundBufferModule;
 extern const ScriptModule kSoundGroupModule;
 extern const ScriptModule kSoundModule;
 extern const ScriptModule kSoundSourceModule;
@@ -115,6 +116,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kAnimationModule,
         &kActionModule,
         &kChannelModule,
+        &kSoundBufferModule,
         &kSoundSourceModule,
         &kSoundGroupModule,
         &kAudioFilterModule,

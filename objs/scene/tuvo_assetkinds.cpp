@@ -10,6 +10,7 @@
 #include "objs/skeleton/tuvo_armature.h"
 #include "objs/sound/tuvo_audioeffect.h"
 #include "objs/sound/tuvo_audiofilter.h"
+#include "objs/sound/tuvo_soundbuffer.h"
 #include "objs/texture/tuvo_texture.h"
 
 constinit AssetKind asset_kinds[kAssetKindCount] = {
@@ -34,7 +35,13 @@ constinit AssetKind asset_kinds[kAssetKindCount] = {
         .write = column<MaterialWriteLua>,
     },
     {.type = AssetType::kPhysicMaterial, .name = "PhysicMaterial"},
-    {.type = AssetType::kSoundBuffer, .name = "SoundBuffer", .parts = {"sound"}},
+    {
+        .type = AssetType::kSoundBuffer,
+        .name = "SoundBuffer",
+        .parts = {"sound"},
+        .free = column<SoundBufferFree>,
+        .write = column<SoundBufferWriteLua>,
+    },
     {.type = AssetType::kVideoBuffer, .name = "VideoBuffer"},
     {
         .type = AssetType::kMesh,

@@ -137,10 +137,11 @@ void SfxDeleteSources(uint32_t count, const uint32_t *names) {
     sfx->source_count -= count;
 }
 
-void SfxBufferData(uint32_t buffer, int channels, const void *samples, uint32_t size, int rate) {
+void SfxBufferData(uint32_t buffer, std::span<const int16_t> samples, int channels, int rate) {
     ProfilerZone zone("SfxBufferData");
-    alBufferData(buffer, channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16, samples, ALsizei(size), rate);
-    ProfilerCount(kCountSoundStream, size);
+    ALenum format = channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16;
+    alBufferData(buffer, format, samples.data(), ALsizei(samples.size_bytes()), rate);
+    ProfilerCount(kCountSoundStream, uint32_t(samples.size_bytes()));
 }
 
 void SfxRender(float seconds) {

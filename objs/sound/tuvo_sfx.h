@@ -8,6 +8,7 @@
 #include "objs/sound/tuvo_effectslot.h"
 #include "objs/sound/tuvo_openal.h"
 
+#include <span>
 #include <vector>
 
 struct SoundSource;
@@ -81,7 +82,7 @@ void SfxGenBuffers(uint32_t count, uint32_t *names);
 void SfxDeleteBuffers(uint32_t count, const uint32_t *names);
 void SfxGenSources(uint32_t count, uint32_t *names);
 void SfxDeleteSources(uint32_t count, const uint32_t *names);
-void SfxBufferData(uint32_t buffer, int channels, const void *samples, uint32_t size, int rate); // 16 bits
+void SfxBufferData(uint32_t buffer, std::span<const int16_t> samples, int channels, int rate);
 
 void SfxRender(float seconds); // mixes into what is heard; for a loopback device only
 
