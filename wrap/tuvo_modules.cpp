@@ -20,7 +20,9 @@ extern const ScriptModule kAnimationModule;
 extern const ScriptModule kApplicationModule;
 extern const ScriptModule kArmatureModule;
 extern const ScriptModule kAssetModule;
+extern const ScriptModule kAudioEffectModule;
 extern const ScriptModule kAudioFilterModule;
+extern const ScriptModule kAudioPresetModule;
 extern const ScriptModule kBoneModule;
 extern const ScriptModule kBoundsModule;
 extern const ScriptModule kCameraModule;
@@ -118,6 +120,8 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kSoundSourceModule,
         &kSoundGroupModule,
         &kAudioFilterModule,
+        &kAudioEffectModule,
+        &kAudioPresetModule,
     };
     // clang-format on
     return kModules;

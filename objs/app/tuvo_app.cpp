@@ -250,6 +250,7 @@ static void update_scenes() {
 void AppUpdate(Scene *scene) {
     ProfilerZone zone("AppUpdate");
     RefHold hold;
+    SfxUpdateEffects();
     if (scene) {
         update_scene(scene);
     } else {

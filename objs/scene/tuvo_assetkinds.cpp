@@ -8,6 +8,7 @@
 #include "objs/object/tuvo_scene.h"
 #include "objs/scene/tuvo_entity.h"
 #include "objs/skeleton/tuvo_armature.h"
+#include "objs/sound/tuvo_audioeffect.h"
 #include "objs/sound/tuvo_audiofilter.h"
 #include "objs/sound/tuvo_soundbuffer.h"
 #include "objs/texture/tuvo_texture.h"
@@ -91,7 +92,12 @@ constinit AssetKind asset_kinds[kAssetKindCount] = {
     {.type = AssetType::kFracture, .name = "Fracture", .parts = {"fracture"}},
     {.type = AssetType::kParticleNetwork, .name = "ParticleNetwork"},
     {.type = AssetType::kPath, .name = "Path"},
-    {.type = AssetType::kAudioEffect, .name = "AudioEffect"},
+    {
+        .type = AssetType::kAudioEffect,
+        .name = "AudioEffect",
+        .free = column<AudioEffectFree>,
+        .write = column<AudioEffectWriteLua>,
+    },
     {
         .type = AssetType::kAudioFilter,
         .name = "AudioFilter",

@@ -73,6 +73,8 @@ static void write_audiopresets(const Scene &scene, LuaText *text) {
     for (const AudioPreset *preset : scene.audiopresets) {
         Named shown = utils_text_name(*preset);
         LuaTextLocal(text, "set", "scn:AddAudioPreset(%q,%d)", &shown, preset->type);
+        if (*preset->name != *shown.name) LuaTextPrint(text, "set.name=%q\n", preset->name);
+        AudioPresetWriteLua(preset, text);
     }
 }
 

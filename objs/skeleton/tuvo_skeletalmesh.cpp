@@ -74,9 +74,8 @@ Bone *SkeletalMeshGetBone(const SkeletalMesh &mesh, const char *name) {
 
 // Saved text sets the bones before the object's first update.
 static bool is_being_loaded(const SkeletalMesh &mesh) {
-    const Scene &scene = *mesh.object->scene;
-    bool text_runs = scene.builds || (scene.asset && scene.asset->flags & kAssetLoading);
-    return text_runs && !(mesh.object->flags & kObjectCreated) && mesh.skeleton.uid();
+    return SceneTextRuns(*mesh.object->scene) && !(mesh.object->flags & kObjectCreated) &&
+           mesh.skeleton.uid();
 }
 
 // Saved text speaks of all bones that there were. The skeleton may be missing by now, or have fewer joints:
