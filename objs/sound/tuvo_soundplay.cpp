@@ -121,11 +121,19 @@ static void release(SoundSource *source) {
     SoundBufferRelease(buffer);
 }
 
+void SoundSourceUpdate(SoundSource *source) {
+    ProfilerZone zone("SoundSourceUpdate");
+    bool loops = source->flags & kSoundAutoLoop;
+    SoundStreamFill(source->stream, loops ? std::optional(SoundSourceGetStart(*source)) : std::nullopt);
+}
+
 static void bind_stream(SoundSource *source, SoundBuffer *buffer) {
     source->stream->decoder.emplace(&buffer->stream);
     source->must_seek = false;
     ++buffer->streamed;
-    if (SoundBufferAccept(buffer, &*source->stream->decoder)) SoundStreamSeek(source->stream, 0);
+    if (!SoundBufferAccept(buffer, &*source->stream->decoder)) return;
+    SoundStreamSeek(source->stream, 0);
+    SoundSourceUpdate(source);
 }
 
 void SoundSourceSetSoundBuffer(SoundSource *source, SoundBuffer *buffer) {
