@@ -306,7 +306,8 @@ struct DemoSoundTest : DemoTest {
             end
             local function look(new_distance, new_turn)
                 distance, turn = new_distance, new_turn
-                wait(0.3)
+                for _ = 1, 3 do coroutine.yield() end -- frames may take long here
+                wait(0.5)
             end
 
             local listen = coroutine.wrap(function()
@@ -324,10 +325,8 @@ struct DemoSoundTest : DemoTest {
                 local x, y = project(scene:GetObject("saturn").model_matrix.r3)
                 os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
                 while bell.state == 0 do coroutine.yield() end
-                hear("bell", 0.5)
                 while bell.state == 1 do coroutine.yield() end
-                wait(0.1)
-                hear("echo", 0.2)
+                wait(0.5)
                 App:Stop()
             end)
             function OnDraw()
@@ -382,17 +381,23 @@ TEST_F(DemoSoundTest, TheClockworkTicksAndPlanetsRingAlsoOnceItIsSaved) {
     for (bool is_saved : {false, true}) {
         if (is_saved) save_all("false");
         listen();
-        ASSERT_EQ(parts.size(), 6u);
+        ASSERT_EQ(parts.size(), 4u);
         Loudness near = loudness("near"), far = loudness("far"), turned = loudness("turned");
         EXPECT_NEAR(count_ticks("near"), 4, 1);
-        EXPECT_GT(near.both(), 1.5 * far.both());
+        EXPECT_GT(near.both(), 3 * far.both());
         EXPECT_GT(near.right, 1.2 * near.left);
         EXPECT_GT(turned.left, 1.2 * turned.right);
-        double silence = loudness("silence").both(), bell = loudness("bell").both(),
-               echo = loudness("echo").both();
+        double silence = loudness("silence").both();
         EXPECT_LT(silence, far.both() / 10);
-        EXPECT_GT(bell, 20 * silence);
-        EXPECT_GT(echo, 3 * silence);
-        EXPECT_LT(echo, bell);
+
+        // Saturn's bell is slower than the others: it is over after two seconds.
+        static constexpr size_t kSecond = 44100 * 4;
+        size_t bell = parts["silence"].end;
+        while (bell < wave.size() && loudness(bell, bell + 4000).both() < 20 * silence) bell += 4000;
+        double ring = loudness(bell, bell + kSecond / 2).both();
+        double echo = loudness(bell + kSecond * 21 / 10, bell + kSecond * 23 / 10).both();
+        EXPECT_GT(ring, 20 * silence);
+        EXPECT_GT(echo, 5 * silence);
+        EXPECT_LT(echo, ring / 5);
     }
 }

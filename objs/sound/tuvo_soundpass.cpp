@@ -152,7 +152,6 @@ void SoundSourcesUpdate(vec3 listener) {
     alcSuspendContext(sfx->context); // OpenAL takes all changes at once
     update(&sfx->stereo_list, sfx->stereo_list.count, listener);
     update(&sfx->mono_list, size_t(sfx->mono_sources), listener);
-    sfx->playlist_count = sfx->mono_list.count;
     alcProcessContext(sfx->context);
     SfxRender(app_run.stats.delta_time);
 
