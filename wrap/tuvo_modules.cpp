@@ -20,7 +20,9 @@ extern const ScriptModule kAnimationModule;
 extern const ScriptModule kApplicationModule;
 extern const ScriptModule kArmatureModule;
 extern const ScriptModule kAssetModule;
+extern const ScriptModule kAudioEffectModule;
 extern const ScriptModule kAudioFilterModule;
+extern const ScriptModule kAudioPresetModule;
 extern const ScriptModule kBoneModule;
 extern const ScriptModule kBoundsModule;
 extern const ScriptModule kCameraModule;
@@ -47,6 +49,7 @@ extern const ScriptModule kShaderModule;
 extern const ScriptModule kSkeletalMeshModule;
 extern const ScriptModule kSkeletonModule;
 extern const ScriptModule kSocketModule;
+extern const ScriptModule kSoundBufferModule;
 extern const ScriptModule kSoundGroupModule;
 extern const ScriptModule kSoundModule;
 extern const ScriptModule kSoundSourceModule;
@@ -113,9 +116,12 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kAnimationModule,
         &kActionModule,
         &kChannelModule,
+        &kSoundBufferModule,
         &kSoundSourceModule,
         &kSoundGroupModule,
         &kAudioFilterModule,
+        &kAudioEffectModule,
+        &kAudioPresetModule,
     };
     // clang-format on
     return kModules;

@@ -16,6 +16,15 @@ static SoundSource *find_member(SoundGroup *group, const char *name) {
     return nullptr;
 }
 
+// Scripts that hear of one may remove others, or the group.
+template <bool (*Act)(SoundSource *)> static void each(SoundGroup *group) {
+    RefHold hold;
+    std::vector<RefOf<SoundSource>> members(group->soundsources.begin(), group->soundsources.end());
+    for (size_t i = members.size(); i-- > 0;) {
+        if (SoundSource *source = members[i]; source && source->group == group) Act(source);
+    }
+}
+
 template <ObjectFlag Flag, bool On> static void mark_all(SoundGroup *group) {
     for (SoundSource *source : group->soundsources) {
         uint32_t *flags = &source->object->flags;
@@ -46,6 +55,9 @@ static const ScriptMember kSoundGroup[] = {
     view("color", &SoundGroup::color).saved(write_color),
     number("uid", &SoundGroup::uid, kReadOnly).records(ScriptMember::kNever),
 
+    method("Play", each<SoundSourcePlay>),
+    method("Pause", each<SoundSourcePause>),
+    method("Stop", each<SoundSourceStop>),
     method("AddSoundSource", SoundGroupAddSoundSource),
     method("GetSoundSource", find_member),
     method("GetSoundSourceAt", Members::get),

@@ -71,6 +71,11 @@ struct SceneBuild {
     Scene *scene;
 };
 
+// Saved text sets its records one by one: what depends on the others has to wait.
+inline bool SceneTextRuns(const Scene &scene) {
+    return scene.builds || (scene.asset && scene.asset->flags & kAssetLoading);
+}
+
 // What a scene that is loaded additively becomes a part of: the next SceneNew gives it and clears it.
 extern RefOf<Scene> scene_additive_target;
 

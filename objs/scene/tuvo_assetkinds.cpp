@@ -8,7 +8,9 @@
 #include "objs/object/tuvo_scene.h"
 #include "objs/scene/tuvo_entity.h"
 #include "objs/skeleton/tuvo_armature.h"
+#include "objs/sound/tuvo_audioeffect.h"
 #include "objs/sound/tuvo_audiofilter.h"
+#include "objs/sound/tuvo_soundbuffer.h"
 #include "objs/texture/tuvo_texture.h"
 
 constinit AssetKind asset_kinds[kAssetKindCount] = {
@@ -33,7 +35,13 @@ constinit AssetKind asset_kinds[kAssetKindCount] = {
         .write = column<MaterialWriteLua>,
     },
     {.type = AssetType::kPhysicMaterial, .name = "PhysicMaterial"},
-    {.type = AssetType::kSoundBuffer, .name = "SoundBuffer", .parts = {"sound"}},
+    {
+        .type = AssetType::kSoundBuffer,
+        .name = "SoundBuffer",
+        .parts = {"sound"},
+        .free = column<SoundBufferFree>,
+        .write = column<SoundBufferWriteLua>,
+    },
     {.type = AssetType::kVideoBuffer, .name = "VideoBuffer"},
     {
         .type = AssetType::kMesh,
@@ -84,7 +92,12 @@ constinit AssetKind asset_kinds[kAssetKindCount] = {
     {.type = AssetType::kFracture, .name = "Fracture", .parts = {"fracture"}},
     {.type = AssetType::kParticleNetwork, .name = "ParticleNetwork"},
     {.type = AssetType::kPath, .name = "Path"},
-    {.type = AssetType::kAudioEffect, .name = "AudioEffect"},
+    {
+        .type = AssetType::kAudioEffect,
+        .name = "AudioEffect",
+        .free = column<AudioEffectFree>,
+        .write = column<AudioEffectWriteLua>,
+    },
     {
         .type = AssetType::kAudioFilter,
         .name = "AudioFilter",

@@ -73,6 +73,8 @@ static void write_audiopresets(const Scene &scene, LuaText *text) {
     for (const AudioPreset *preset : scene.audiopresets) {
         Named shown = utils_text_name(*preset);
         LuaTextLocal(text, "set", "scn:AddAudioPreset(%q,%d)", &shown, preset->type);
+        if (*preset->name != *shown.name) LuaTextPrint(text, "set.name=%q\n", preset->name);
+        AudioPresetWriteLua(preset, text);
     }
 }
 
@@ -98,5 +100,5 @@ void SceneWriteLua(const Scene *scene, LuaText *text) {
     write_audiopresets(*scene, text);
     VariablesWriteLua(scene->variables, "scn", text);
     AnimationWriteLua(scene->animation, "scn", text);
-    if (scene->flags & kSceneStoreAudioEffects && sfx) SfxWriteEffects(text);
+    if (scene->flags & kSceneStoreAudioEffects) SfxWriteEffects(text);
 }

@@ -12,6 +12,8 @@ struct FilterGains {
     float gain = 1;
     float gain_lf = 1; // unheard in a low-pass filter
     float gain_hf = 1; // likewise in a high-pass filter
+
+    bool operator==(const FilterGains &) const = default;
 };
 
 struct AudioFilter {

@@ -5,7 +5,8 @@
 
 #include <algorithm>
 
-_Sfx *sfx;
+static _Sfx layer;
+_Sfx *const sfx = &layer;
 
 // OpenAL makes no more sources than it is asked for, and every sound object has one. Those that don't play
 // cost nothing.
@@ -81,8 +82,7 @@ static void open_device(const SfxConfig &config) {
 }
 
 void SfxInit(const SfxConfig &config) {
-    if (!sfx) {
-        sfx = new _Sfx;
+    if (!sfx->device) {
         open_device(config);
     } else {
         alcResetDeviceSOFT(sfx->device, get_attributes(config).data());
@@ -98,14 +98,14 @@ void SfxInit(const SfxConfig &config) {
 }
 
 void SfxExit() {
-    if (!sfx) return;
+    if (!sfx->device) return;
     sfx_close_slots();
     alcMakeContextCurrent(nullptr);
     alcDestroyContext(sfx->context);
     alcCloseDevice(sfx->device);
     LvmInvalidate(sfx);
-    delete sfx;
-    sfx = nullptr;
+    sfx->device = nullptr;
+    sfx->context = nullptr;
 }
 
 void SfxSendSettings() {
@@ -137,10 +137,11 @@ void SfxDeleteSources(uint32_t count, const uint32_t *names) {
     sfx->source_count -= count;
 }
 
-void SfxBufferData(uint32_t buffer, int channels, const void *samples, uint32_t size, int rate) {
+void SfxBufferData(uint32_t buffer, std::span<const int16_t> samples, int channels, int rate) {
     ProfilerZone zone("SfxBufferData");
-    alBufferData(buffer, channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16, samples, ALsizei(size), rate);
-    ProfilerCount(kCountSoundStream, size);
+    ALenum format = channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16;
+    alBufferData(buffer, format, samples.data(), ALsizei(samples.size_bytes()), rate);
+    ProfilerCount(kCountSoundStream, uint32_t(samples.size_bytes()));
 }
 
 void SfxRender(float seconds) {

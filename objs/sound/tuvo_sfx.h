@@ -8,6 +8,7 @@
 #include "objs/sound/tuvo_effectslot.h"
 #include "objs/sound/tuvo_openal.h"
 
+#include <span>
 #include <vector>
 
 struct SoundSource;
@@ -60,7 +61,6 @@ struct _Sfx {
     int32_t mono_sources = 0;                    // voices that OpenAL mixes
     List<SoundSource, uint16_t> mono_list;       // what plays, with a voice or without
     List<SoundSource, uint16_t> stereo_list;     // likewise; each has a voice
-    uint16_t playlist_count = 0;                 // of the mono list, in the latest pass
 
     uint32_t effectslot_mask = 15; // a bit for each slot that is enabled
     SfxEffectSlot effect_slots[kEffectSlotCount];
@@ -70,7 +70,8 @@ struct _Sfx {
     double unheard = 0;         // the part of a sample that is left of its frame
 };
 
-extern _Sfx *sfx; // null before SfxInit and after SfxExit
+// Before SfxInit and after SfxExit it has no device, and nothing is heard.
+extern _Sfx *const sfx;
 
 // Again for another configuration: what plays goes on, the settings and the effect slots start anew.
 void SfxInit(const SfxConfig &config = {});
@@ -81,7 +82,7 @@ void SfxGenBuffers(uint32_t count, uint32_t *names);
 void SfxDeleteBuffers(uint32_t count, const uint32_t *names);
 void SfxGenSources(uint32_t count, uint32_t *names);
 void SfxDeleteSources(uint32_t count, const uint32_t *names);
-void SfxBufferData(uint32_t buffer, int channels, const void *samples, uint32_t size, int rate); // 16 bits
+void SfxBufferData(uint32_t buffer, std::span<const int16_t> samples, int channels, int rate);
 
 void SfxRender(float seconds); // mixes into what is heard; for a loopback device only
 

@@ -13,6 +13,8 @@ SoundSource *SoundSourceNew(Object *object, int speaker_type) {
 }
 
 void SoundSourceFree(SoundSource *source) {
+    SoundSourceSetSoundBuffer(source, nullptr);
+    SoundSourceDisableStreaming(source);
     SfxDeleteSources(1, &source->source_id);
     RefFree(source);
 }
@@ -124,6 +126,13 @@ void SoundSourceSync(SoundSource *source) {
     if (!is_connected || (is_sending && std::ranges::any_of(source->sends, has_changed))) {
         connect_sends(source);
     }
+}
+
+vec3 SoundGetDirection(const Object &object) { return VecNormalizeFast(-Vec4ToVec3(object.model_matrix.r2)); }
+
+vec3 SoundGetVelocity(const Object &object, vec3 position) {
+    if (position == vec3()) return {};
+    return (mat4_get_loc(object.model_matrix) - position) / (app_run.stats.delta_time + 0.001f);
 }
 
 void SoundSourceLeaveGroup(SoundSource *source) {

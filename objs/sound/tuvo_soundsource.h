@@ -5,6 +5,7 @@
 // type is the object's subkind.
 #pragma once
 
+#include "objs/base/tuvo_run.h"
 #include "objs/object/tuvo_object.h"
 #include "objs/sound/tuvo_audiofilter.h"
 #include "objs/sound/tuvo_sfx.h"
@@ -76,10 +77,23 @@ struct AttachedFilter {
     uint32_t revision = 0;
 };
 
+enum SoundVoice : uint8_t {
+    kSoundWaits,  // for the next sound pass
+    kSoundHeard,  // OpenAL plays it
+    kSoundVirtual // it goes on unheard: others have the voices
+};
+
+// The fields that every sound pass reads come first.
 struct SoundSource {
     Object *object = nullptr; // owner
     uint32_t flags = 0;
     uint8_t priority = 0; // who gets a voice first
+    SoundVoice voice = kSoundWaits;
+    uint16_t place = 0;                              // in the audio layer's list
+    List<SoundSource, uint16_t> *playlist = nullptr; // that it is in while it plays
+    float position = 0;                              // seconds into its sound, when OpenAL doesn't know
+    bool must_seek = false;                          // its stream has yet to go there
+    bool is_held_by_app = false;                     // until the App plays again
     SourceParameters parameters;
     int32_t distance_model = kDefaultAttenuation; // what is no model of OpenAL's means the audio layer's
     float warmstart = 0;                          // seconds into the sound where playing begins
@@ -89,7 +103,8 @@ struct SoundSource {
     SoundGroup *group = nullptr;
 
     AssetUse<SoundBuffer> soundbuffer;
-    uint32_t source_id = 0; // OpenAL's
+    SoundStream *stream = nullptr; // null while it plays its sound whole
+    uint32_t source_id = 0;        // OpenAL's
 
     uint32_t effectslot_mask = 0;           // the slots that it sends to,
     AttachedFilter sends[kEffectSlotCount]; // and what is on the way there
@@ -100,6 +115,31 @@ struct SoundSource {
 SoundSource *SoundSourceNew(Object *object, int speaker_type);
 void SoundSourceFree(SoundSource *source);
 void SoundSourceSetSpeakerType(SoundSource *source, int type); // what is no speaker type gives kAmbient
+
+// What plays is heard from the next sound pass on. False without a sound, or when there is no room; scripts
+// of the object hear of it all the same.
+bool SoundSourcePlay(SoundSource *source);
+bool SoundSourcePause(SoundSource *source);
+bool SoundSourceStop(SoundSource *source);
+RunState SoundSourceGetState(const SoundSource &source); // as OpenAL has it: what waits or is virtual stands
+void SoundSourceSeek(SoundSource *source, float time);
+float SoundSourceGetPlaybackTime(const SoundSource &source);
+float SoundSourceGetStart(const SoundSource &source); // seconds into its sound where a loop begins anew
+void SoundSourceHalt(SoundSource *source);            // at the start of its sound, and nobody hears of it
+void SoundSourceSendPosition(SoundSource *source);    // to OpenAL, of a sound that is played whole
+void SoundSourceUpdate(SoundSource *source);          // fills its stream again
+void SoundSourceRelist(SoundSource *source, List<SoundSource, uint16_t> *playlist); // null: it plays no more
+
+void SoundSourceSetSoundBuffer(SoundSource *source, SoundBuffer *buffer);
+void SoundSourceSetLoop(SoundSource *source, bool loops);
+// In pieces of so many bytes. Each gives false when it has nothing to change.
+bool SoundSourceEnableStreaming(SoundSource *source, uint8_t count, uint16_t size);
+bool SoundSourceSetStreamingBuffers(SoundSource *source, uint8_t count, uint16_t size);
+bool SoundSourceDisableStreaming(SoundSource *source);
+
+vec3 SoundGetDirection(const Object &object);               // its -Z axis
+vec3 SoundGetVelocity(const Object &object, vec3 position); // since it was there; (0, 0, 0) for nowhere
+void SoundSourcesUpdate(vec3 listener);                     // the sound pass
 
 void SoundSourceSetParameter(SoundSource *source, const SourceParameter &parameter, float value);
 void SoundSourceSetParameters(SoundSource *source, const SourceParameters &values);
