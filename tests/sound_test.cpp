@@ -1,4 +1,5 @@
 // What is heard of sounds: where they stand, how they begin and end, and who gets a voice.
+#include "objs/app/tuvo_scenelist.h"
 #include "tests/sound_fixture.h"
 
 // All tests, and the hosts that they run, hear the loopback device.
@@ -89,6 +90,27 @@ TEST_P(SoundWays, LoopsWithoutAGap) {
     run("snd.auto_loop = 0");
     for (int i = 0; i < 25; ++i) hear();
     EXPECT_TRUE(is_silence(hear()));
+}
+
+TEST_P(SoundWays, StopsBeforeItIsHeard) {
+    EXPECT_EQ(get("tostring(snd:Play())..tostring(snd:Stop())..Sfx.mono_count"), "truetrue0");
+    EXPECT_TRUE(is_silence(hear()));
+}
+
+// One that is longer than all pieces of a stream.
+TEST_P(SoundWays, GoesOnAfterALongFrame) {
+    run("snd:Play()");
+    hear(0.5f);
+    EXPECT_FALSE(is_silence(hear()));
+}
+
+TEST_P(SoundWays, BeginsAtItsWarmStart) {
+    run("snd.warmstart, snd.auto_play = 0.8, true snd:SetSoundBuffer(Lib:GetSoundBuffer('tone'))");
+    EXPECT_NEAR(time(), 0.8f, 0.01f);
+    hear(0.1f);
+    EXPECT_NEAR(time(), 0.9f, 0.01f);
+    run("snd:DisableStreaming() snd:EnableStreaming(4,4096)"); // each binds it again
+    EXPECT_NEAR(time(), 0.8f, 0.01f);
 }
 
 INSTANTIATE_TEST_SUITE_P(Sounds, SoundWays,
@@ -212,4 +234,60 @@ TEST_F(SoundTest, AnotherDeviceGoesOnWithWhatPlays) {
     EXPECT_FALSE(is_silence(hear()));
     EXPECT_EQ(get("Sfx.mono_count..math.floor(Sfx.soundsettings.speed_of_sound)"), "1343");
     EXPECT_NEAR(std::stof(get("a:GetPlaybackTime()")), 0.1f, 0.01f);
+}
+
+TEST_F(SoundTest, SoundsWaitWithTheApp) {
+    AppAddScene(scene);
+    run("a, b, c = sound('a', Ambient, 0, 0), sound('b', Ambient, 0, 0), sound('c', Ambient, 0, 0) "
+        "a.auto_play = true b:Play()");
+    AppStartSounds();
+    AppPlay();
+    hear();
+    EXPECT_EQ(get("a.state..b.state..c.state"), "110");
+    run("b:Pause()");
+    AppPause();
+    EXPECT_EQ(get("a.state..b.state..c.state"), "220");
+    AppPlay();
+    hear();
+    EXPECT_EQ(get("a.state..b.state..c.state"), "120");
+    EXPECT_NEAR(std::stof(get("a:GetPlaybackTime()")), 0.1f, 0.01f);
+    ListRemove(&app->scenes, scene);
+    --scene->asset->links;
+}
+
+TEST_F(SoundTest, VelocitiesFollowFromMovement) {
+    app_run.stats.delta_time = 0.049f;
+    Object *object = SceneGetObject(*scene, "ears");
+    object->model_matrix.r3 = {0, 0, 2, 1};
+    EXPECT_NEAR(SoundGetVelocity(*object, {0, 0, 1}).z, 20, 0.001);
+    EXPECT_EQ(SoundGetVelocity(*object, {}), vec3()) << "nobody knows where it was";
+
+    // What comes nearer sounds higher: more samples change their sign.
+    auto count_waves = [this](const std::string &code) {
+        run(code);
+        for (int i = 0; i < 3; ++i) hear();
+        int waves = 0;
+        for (size_t i = 2; i < sfx->heard.size(); i += 2)
+            waves += (sfx->heard[i - 2] < 0) != (sfx->heard[i] < 0);
+        return waves;
+    };
+    int still = count_waves("a = sound('a', Positional, 0, 9) a.auto_loop = true a:Play()");
+    EXPECT_NEAR(still, 44, 2);
+    EXPECT_GT(count_waves("a.velocity.y = -170"), still * 1.6);
+    EXPECT_LT(count_waves("a.velocity = Vec3:Set(0, 340, 0)"), still * 0.7);
+    EXPECT_NEAR(count_waves("a.auto_velocity = true"), still, 2);
+}
+
+TEST_F(SoundTest, TheProfilerListsWhatPlays) {
+    run("a, b = sound('a', Positional, 3, 0), sound('b', Ambient, 0, 0, 'stereo') a:Play() b:Play() a.gain = 0.5");
+    ProfilerStart(4);
+    hear();
+    ASSERT_EQ(pro->sounds.size(), 2u);
+    const ProfilerSound &b = pro->sounds[0], &a = pro->sounds[1];
+    EXPECT_EQ(a.name + ' ' + b.name, "level@a.tone level@b.stereo");
+    EXPECT_EQ(a.gain, 0.5f);
+    EXPECT_EQ(a.distance, 3);
+    EXPECT_TRUE(b.is_stereo && !a.is_stereo && !a.is_virtual);
+    EXPECT_EQ(b.size, 88200u);
+    ProfilerStop();
 }

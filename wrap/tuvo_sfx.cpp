@@ -15,7 +15,7 @@ static const ScriptMember kSfx[] = {
     number("source_count", &_Sfx::source_count, kReadOnly),
     count("mono_count", &_Sfx::mono_list),
     count("stereo_count", &_Sfx::stereo_list),
-    number("playlist_count", &_Sfx::playlist_count, kReadOnly),
+    count("playlist_count", &_Sfx::mono_list), // all of them take part in the hand-out of voices
     text("device_specifier", &_Sfx::device_specifier),
     text("capture_device_specifier", &_Sfx::capture_device_specifier),
     view("soundconfig", &_Sfx::soundconfig, kReadOnly),

@@ -61,7 +61,6 @@ struct _Sfx {
     int32_t mono_sources = 0;                    // voices that OpenAL mixes
     List<SoundSource, uint16_t> mono_list;       // what plays, with a voice or without
     List<SoundSource, uint16_t> stereo_list;     // likewise; each has a voice
-    uint16_t playlist_count = 0;                 // of the mono list, in the latest pass
 
     uint32_t effectslot_mask = 15; // a bit for each slot that is enabled
     SfxEffectSlot effect_slots[kEffectSlotCount];
@@ -71,7 +70,7 @@ struct _Sfx {
     double unheard = 0;         // the part of a sample that is left of its frame
 };
 
-// Before SfxInit and after SfxExit it has no device: all goes on as it would, and nothing is heard.
+// Before SfxInit and after SfxExit it has no device, and nothing is heard.
 extern _Sfx *const sfx;
 
 // Again for another configuration: what plays goes on, the settings and the effect slots start anew.

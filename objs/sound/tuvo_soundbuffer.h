@@ -1,5 +1,5 @@
-// The sound asset: the bytes of an Ogg Vorbis file. They lie in a side file and come into memory when a source
-// plays them. Sources that don't stream share one OpenAL buffer with all of the sound.
+// The sound asset: the bytes of an Ogg Vorbis file. They lie in a side file and come into memory when a
+// source plays them. Sources that don't stream share one OpenAL buffer with all of the sound.
 #pragma once
 
 #include "objs/base/tuvo_asset.h"
@@ -21,16 +21,16 @@ struct Sample {
 struct SoundBuffer {
     Asset *asset = nullptr;
     Stream stream = {.growth = kStreamSmallSteps}; // the file
-    uint32_t stored = 0; // the stream's count of changes, when a side file had the same bytes
-    int64_t refused = -1; // likewise when they were last found to be no sound
+    uint32_t stored = 0;   // the stream's count of changes, when a side file had the same bytes
+    int64_t refused = -1;  // likewise when they were last found to be no sound
     uint32_t streamed = 0; // by so many sources, for which the bytes stay in memory
     SoundBufferInfo info;
     std::vector<Sample> waveform; // a coarse picture of the sound, for editors
     uint32_t buffer_id = 0;       // OpenAL's
 };
 
-SoundBuffer *SoundBufferNew(const char *name);         // a name, or null
-SoundBuffer *SoundBufferFree(SoundBuffer *buffer);     // the buffer itself while it is in use or loading
+SoundBuffer *SoundBufferNew(const char *name);     // a name, or null
+SoundBuffer *SoundBufferFree(SoundBuffer *buffer); // the buffer itself while it is in use or loading
 void SoundBufferWriteLua(SoundBuffer *buffer, LuaText *text);
 
 void SoundBufferLoad(SoundBuffer *buffer);    // its bytes, when they aren't in memory

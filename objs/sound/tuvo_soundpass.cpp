@@ -27,13 +27,6 @@ static uint64_t get_rank(const SoundSource &source, vec3 listener) {
     return uint64_t(255 - source.priority) << 32 | std::bit_cast<uint32_t>(distance);
 }
 
-static void fill_stream(SoundSource *source) {
-    ProfilerZone zone("SoundSourceUpdate");
-    source->stream->loops_to.reset();
-    if (source->flags & kSoundAutoLoop) source->stream->loops_to = SoundSourceGetStart(*source);
-    SoundStreamFill(source->stream);
-}
-
 static bool go_on_unheard(SoundSource *source) {
     float end = source->soundbuffer->info.total_time;
     source->position += app_run.stats.delta_time * source->parameters.pitch;
@@ -91,7 +84,7 @@ static void start(SoundSource *source) {
     } else if (!source->stream && !is_paused && source->position) {
         ProfilerCall("SfxSourcef", alSourcef, source->source_id, AL_SEC_OFFSET, source->position);
     }
-    if (source->stream) fill_stream(source);
+    if (source->stream) SoundSourceUpdate(source);
     ProfilerCall("SfxPlay", alSourcePlay, source->source_id);
     source->voice = kSoundHeard;
 }
@@ -120,7 +113,7 @@ static void hear(SoundSource *source) {
     if (source->voice != kSoundHeard || source->must_seek) {
         start(source);
     } else if (source->stream) {
-        fill_stream(source);
+        SoundSourceUpdate(source);
     }
 }
 
@@ -159,7 +152,6 @@ void SoundSourcesUpdate(vec3 listener) {
     alcSuspendContext(sfx->context); // OpenAL takes all changes at once
     update(&sfx->stereo_list, sfx->stereo_list.count, listener);
     update(&sfx->mono_list, size_t(sfx->mono_sources), listener);
-    sfx->playlist_count = sfx->mono_list.count;
     alcProcessContext(sfx->context);
     SfxRender(app_run.stats.delta_time);
 

@@ -108,38 +108,46 @@ void SoundSourceSetLoop(SoundSource *source, bool loops) {
     ProfilerCall("SfxSourcei", alSourcei, source->source_id, AL_LOOPING, loops && !source->stream);
 }
 
-static void release(SoundSource *source) {
+// Whether the sound's bytes may leave memory is up to the caller.
+static void detach(SoundSource *source) {
     SoundSourceHalt(source);
-    ProfilerCall("SfxSourcei", alSourcei, source->source_id, AL_BUFFER, 0);
-    SoundStream *stream = source->stream;
-    SoundBuffer *buffer = source->soundbuffer;
-    if (!stream || !stream->decoder) return;
-    SoundStreamClear(stream);
-    stream->decoder.reset();
-    if (!buffer) return;
-    --buffer->streamed;
-    SoundBufferRelease(buffer);
+    if (SoundStream *stream = source->stream) {
+        SoundStreamClear(stream);
+        if (stream->decoder && source->soundbuffer) --source->soundbuffer->streamed;
+        stream->decoder.reset();
+    } else {
+        ProfilerCall("SfxSourcei", alSourcei, source->source_id, AL_BUFFER, 0);
+    }
+}
+
+void SoundSourceUpdate(SoundSource *source) {
+    ProfilerZone zone("SoundSourceUpdate");
+    bool loops = source->flags & kSoundAutoLoop;
+    SoundStreamFill(source->stream, loops ? std::optional(SoundSourceGetStart(*source)) : std::nullopt);
 }
 
 static void bind_stream(SoundSource *source, SoundBuffer *buffer) {
     source->stream->decoder.emplace(&buffer->stream);
     source->must_seek = false;
     ++buffer->streamed;
-    if (SoundBufferAccept(buffer, &*source->stream->decoder)) SoundStreamSeek(source->stream, 0);
+    if (!SoundBufferAccept(buffer, &*source->stream->decoder)) return;
+    SoundStreamSeek(source->stream, 0);
+    SoundSourceUpdate(source);
 }
 
 void SoundSourceSetSoundBuffer(SoundSource *source, SoundBuffer *buffer) {
     ProfilerZone zone("SoundSourceSetSoundBuffer");
     RefHold hold;
     RefOf<SoundSource> itself = source; // while a side file runs, anything may end
-    AssetUse<SoundBuffer> next;
+    AssetUse<SoundBuffer> next, before = source->soundbuffer;
     next = buffer;
     bool is_uploaded = buffer && buffer->buffer_id && !source->stream;
     if (buffer && !is_uploaded) SoundBufferLoad(buffer);
     if (!itself) return;
-    release(source);
+    detach(source);
     source->soundbuffer = next;
-    if (!next) return;
+    if (before && before != buffer) SoundBufferRelease(before);
+    if (!buffer) return;
     if (source->stream) {
         bind_stream(source, buffer);
     } else if (SoundBufferUpdate(buffer)) {
@@ -151,7 +159,7 @@ void SoundSourceSetSoundBuffer(SoundSource *source, SoundBuffer *buffer) {
 }
 
 static void set_stream(SoundSource *source, SoundStream *stream) {
-    release(source);
+    detach(source);
     if (source->stream) SoundStreamFree(source->stream);
     source->stream = stream;
     source->must_seek = false;

@@ -128,9 +128,7 @@ void SoundSourceSync(SoundSource *source) {
     }
 }
 
-vec3 SoundGetDirection(const Object &object) {
-    return VecNormalizeFast(-Vec4ToVec3(object.model_matrix.r2));
-}
+vec3 SoundGetDirection(const Object &object) { return VecNormalizeFast(-Vec4ToVec3(object.model_matrix.r2)); }
 
 vec3 SoundGetVelocity(const Object &object, vec3 position) {
     if (position == vec3()) return {};

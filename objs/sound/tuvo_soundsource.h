@@ -91,9 +91,9 @@ struct SoundSource {
     SoundVoice voice = kSoundWaits;
     uint16_t place = 0;                              // in the audio layer's list
     List<SoundSource, uint16_t> *playlist = nullptr; // that it is in while it plays
-    float position = 0;          // seconds into its sound, when OpenAL doesn't know
-    bool must_seek = false;      // its stream has yet to go there
-    bool is_held_by_app = false; // until the App plays again
+    float position = 0;                              // seconds into its sound, when OpenAL doesn't know
+    bool must_seek = false;                          // its stream has yet to go there
+    bool is_held_by_app = false;                     // until the App plays again
     SourceParameters parameters;
     int32_t distance_model = kDefaultAttenuation; // what is no model of OpenAL's means the audio layer's
     float warmstart = 0;                          // seconds into the sound where playing begins
@@ -104,7 +104,7 @@ struct SoundSource {
 
     AssetUse<SoundBuffer> soundbuffer;
     SoundStream *stream = nullptr; // null while it plays its sound whole
-    uint32_t source_id = 0; // OpenAL's
+    uint32_t source_id = 0;        // OpenAL's
 
     uint32_t effectslot_mask = 0;           // the slots that it sends to,
     AttachedFilter sends[kEffectSlotCount]; // and what is on the way there
@@ -116,8 +116,8 @@ SoundSource *SoundSourceNew(Object *object, int speaker_type);
 void SoundSourceFree(SoundSource *source);
 void SoundSourceSetSpeakerType(SoundSource *source, int type); // what is no speaker type gives kAmbient
 
-// What plays is heard from the next sound pass on. False without a sound, or when there is no room; scripts of
-// the object hear of it all the same.
+// What plays is heard from the next sound pass on. False without a sound, or when there is no room; scripts
+// of the object hear of it all the same.
 bool SoundSourcePlay(SoundSource *source);
 bool SoundSourcePause(SoundSource *source);
 bool SoundSourceStop(SoundSource *source);
@@ -126,6 +126,7 @@ void SoundSourceSeek(SoundSource *source, float time);
 float SoundSourceGetPlaybackTime(const SoundSource &source);
 float SoundSourceGetStart(const SoundSource &source); // seconds into its sound where a loop begins anew
 void SoundSourceHalt(SoundSource *source);            // at the start of its sound, and nobody hears of it
+void SoundSourceUpdate(SoundSource *source);          // fills its stream again
 void SoundSourceRelist(SoundSource *source, List<SoundSource, uint16_t> *playlist); // null: it plays no more
 
 void SoundSourceSetSoundBuffer(SoundSource *source, SoundBuffer *buffer);
@@ -135,9 +136,9 @@ bool SoundSourceEnableStreaming(SoundSource *source, uint8_t count, uint16_t siz
 bool SoundSourceSetStreamingBuffers(SoundSource *source, uint8_t count, uint16_t size);
 bool SoundSourceDisableStreaming(SoundSource *source);
 
-vec3 SoundGetDirection(const Object &object);              // its -Z axis
+vec3 SoundGetDirection(const Object &object);               // its -Z axis
 vec3 SoundGetVelocity(const Object &object, vec3 position); // since it was there; (0, 0, 0) for nowhere
-void SoundSourcesUpdate(vec3 listener); // the sound pass
+void SoundSourcesUpdate(vec3 listener);                     // the sound pass
 
 void SoundSourceSetParameter(SoundSource *source, const SourceParameter &parameter, float value);
 void SoundSourceSetParameters(SoundSource *source, const SourceParameters &values);

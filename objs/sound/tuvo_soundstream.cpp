@@ -34,25 +34,25 @@ void SoundStreamSeek(SoundStream *stream, float time) {
 }
 
 // A loop goes on within the piece, so that its seam isn't heard.
-static uint32_t read_piece(SoundStream *stream) {
+static uint32_t read_piece(SoundStream *stream, std::optional<float> loops_to) {
     char *bytes = reinterpret_cast<char *>(stream->samples.data());
     uint32_t size = uint32_t(stream->samples.size() * sizeof(int16_t)), read = 0;
     for (bool is_seam = false;;) {
         uint32_t more = SoundDecoderRead(&*stream->decoder, bytes + read, size - read);
         read += more;
         if (read + stream->decoder->channels * sizeof(int16_t) > size) return read;
-        if (!stream->loops_to || (is_seam && !more)) return read;
+        if (!loops_to || (is_seam && !more)) return read;
         is_seam = true;
         stream->end = SoundDecoderTell(&*stream->decoder);
-        SoundDecoderSeek(&*stream->decoder, get_place(*stream, *stream->loops_to));
+        SoundDecoderSeek(&*stream->decoder, get_place(*stream, *loops_to));
         stream->loop_start = SoundDecoderTell(&*stream->decoder);
     }
 }
 
-static bool fill(SoundStream *stream, SoundPiece *piece) {
+static bool fill(SoundStream *stream, SoundPiece *piece, std::optional<float> loops_to) {
     const SoundDecoder &decoder = *stream->decoder;
     piece->start = SoundDecoderTell(&*stream->decoder);
-    uint32_t read = read_piece(stream);
+    uint32_t read = read_piece(stream, loops_to);
     if (!read) return false;
     piece->count = read / uint32_t(decoder.channels) / uint32_t(sizeof(int16_t));
     SfxBufferData(piece->buffer_id, {stream->samples.data(), read / sizeof(int16_t)}, decoder.channels,
@@ -61,7 +61,7 @@ static bool fill(SoundStream *stream, SoundPiece *piece) {
     return true;
 }
 
-void SoundStreamFill(SoundStream *stream) {
+void SoundStreamFill(SoundStream *stream, std::optional<float> loops_to) {
     ALint heard = 0;
     ProfilerCall("SfxGetSourcei", alGetSourcei, stream->source_id, AL_BUFFERS_PROCESSED, &heard);
     for (; heard > 0 && stream->queued; --heard, --stream->queued) {
@@ -69,9 +69,10 @@ void SoundStreamFill(SoundStream *stream) {
         ProfilerCall("SfxSourceUnqueueBuffers", alSourceUnqueueBuffers, stream->source_id, 1, &id);
         stream->first = (stream->first + 1) % stream->pieces.size();
     }
+    if (loops_to) stream->has_ended = false;
     while (!stream->has_ended && stream->queued < stream->pieces.size()) {
         size_t next = (stream->first + stream->queued) % stream->pieces.size();
-        stream->has_ended = !fill(stream, &stream->pieces[next]);
+        stream->has_ended = !fill(stream, &stream->pieces[next], loops_to);
         if (!stream->has_ended) ++stream->queued;
     }
 }

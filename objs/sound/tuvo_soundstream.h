@@ -20,7 +20,6 @@ struct SoundStream {
     size_t first = 0, queued = 0; // the pieces that OpenAL has, in the order in which they play
     std::vector<int16_t> samples; // of the piece that is being filled
     std::optional<SoundDecoder> decoder;
-    std::optional<float> loops_to; // seconds; none for a sound that ends
     uint64_t loop_start = 0, end = UINT64_MAX; // of the sound, once the decoder has come there
     bool has_ended = false;                    // nothing is left to be filled in
 };
@@ -32,5 +31,6 @@ void SoundStreamFree(SoundStream *stream);
 void SoundStreamClear(SoundStream *stream); // takes all pieces back
 void SoundStreamSeek(SoundStream *stream, float time);
 
-void SoundStreamFill(SoundStream *stream); // again what has been heard
+// Again what has been heard. At its end the sound goes on at loops_to, in seconds, if it does.
+void SoundStreamFill(SoundStream *stream, std::optional<float> loops_to);
 float SoundStreamGetTime(const SoundStream &stream);
