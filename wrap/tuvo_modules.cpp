@@ -24,6 +24,8 @@ extern const ScriptModule kBoneModule;
 extern const ScriptModule kBoundsModule;
 extern const ScriptModule kCameraModule;
 extern const ScriptModule kChannelModule;
+extern const ScriptModule kColliderModule;
+extern const ScriptModule kCollisionLayerModule;
 extern const ScriptModule kCurveModule;
 extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEntityModule;
@@ -37,8 +39,11 @@ extern const ScriptModule kMaterialModule;
 extern const ScriptModule kMeshModule;
 extern const ScriptModule kMorphTargetModule;
 extern const ScriptModule kObjectModule;
+extern const ScriptModule kPhysicMaterialModule;
+extern const ScriptModule kPhysicObjectModule;
 extern const ScriptModule kPoseModule;
 extern const ScriptModule kRenderLayerModule;
+extern const ScriptModule kRigidBodyModule;
 extern const ScriptModule kSamplerModule;
 extern const ScriptModule kSceneModule;
 extern const ScriptModule kScriptModule;
@@ -54,6 +59,7 @@ extern const ScriptModule kTextureModule;
 extern const ScriptModule kTrackModule;
 extern const ScriptModule kUtilityModule;
 extern const ScriptModule kVariableModule;
+extern const ScriptModule kWorldModule;
 
 std::span<const ScriptModule *const> ScriptModules() {
     // clang-format off
@@ -110,6 +116,12 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kAnimationModule,
         &kActionModule,
         &kChannelModule,
+        &kWorldModule,
+        &kCollisionLayerModule,
+        &kPhysicMaterialModule,
+        &kPhysicObjectModule,
+        &kColliderModule,
+        &kRigidBodyModule,
     };
     // clang-format on
     return kModules;
