@@ -1,5 +1,7 @@
 #include "objs/physics/tuvo_bulletworld.h"
 
+#include "objs/physics/tuvo_softshape.h"
+
 #include <BulletCollision/Gimpact/btGImpactCollisionAlgorithm.h>
 #include <vector>
 
@@ -16,6 +18,7 @@ BulletWorld::BulletWorld()
     configuration.setConvexConvexMultipointIterations(3, 3);
     btGImpactCollisionAlgorithm::registerAlgorithm(&dispatcher);
     dynamics.setLatencyMotionStateInterpolation(false); // else poses are a step late
+    softbody_solver.softbodies = &dynamics.getSoftBodyArray();
 }
 
 void DynamicsWorld::performDiscreteCollisionDetection() {
@@ -36,22 +39,7 @@ void DynamicsWorld::forget(const btCollisionObject *object) {
         m_dispatcher1->releaseManifold(manifold);
         return true;
     });
-    btSoftBodyArray &softbodies = getSoftBodyArray();
-    for (int i = 0; i < softbodies.size(); ++i) forget_softly(softbodies[i], object);
-}
-
-void DynamicsWorld::forget_softly(btSoftBody *softbody, const btCollisionObject *object) {
-    remove_where(&softbody->m_rcontacts,
-                 [&](const btSoftBody::RContact &contact) { return contact.m_cti.m_colObj == object; });
-    // These name nodes and faces, of whichever soft body.
-    if (btSoftBody::upcast(object)) softbody->m_scontacts.resize(0);
-    remove_where(&softbody->m_joints, [&](btSoftBody::Joint *joint) {
-        if (joint->Type() != btSoftBody::Joint::eType::Contact) return false;
-        if (joint->m_bodies[0].m_collisionObject != object && joint->m_bodies[1].m_collisionObject != object)
-            return false;
-        btAlignedFree(joint);
-        return true;
-    });
+    SoftShapesForget(object);
 }
 
 void DynamicsWorld::detect_all() {

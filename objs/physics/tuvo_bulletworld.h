@@ -2,10 +2,10 @@
 #pragma once
 
 #include "objs/physics/tuvo_bullet.h"
+#include "objs/physics/tuvo_softsolver.h"
 
 #include <BulletCollision/btBulletCollisionCommon.h>
 #include <BulletDynamics/btBulletDynamicsCommon.h>
-#include <BulletSoftBody/btDefaultSoftBodySolver.h>
 #include <BulletSoftBody/btSoftBodyRigidBodyCollisionConfiguration.h>
 #include <BulletSoftBody/btSoftRigidDynamicsWorld.h>
 
@@ -18,7 +18,6 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
     void clear_accumulator() { m_localTime = 0; }
     // Before an object leaves: the contacts that are foreseen for fast bodies, and what soft bodies remember.
     void forget(const btCollisionObject *object);
-    void forget_softly(btSoftBody *softbody, const btCollisionObject *object);
     void wake_neighbours(const btCollisionObject *object); // who rests on it
 };
 
@@ -29,6 +28,6 @@ struct BulletWorld {
     btCollisionDispatcher dispatcher;
     btDbvtBroadphase broadphase;
     btSequentialImpulseConstraintSolver solver;
-    btDefaultSoftBodySolver softbody_solver;
+    SoftSolver softbody_solver;
     DynamicsWorld dynamics;
 };

@@ -5,6 +5,7 @@
 #include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_collider.h"
 #include "objs/physics/tuvo_rigidconstraint.h"
+#include "objs/physics/tuvo_softbody.h"
 #include "objs/physics/tuvo_world.h"
 
 // Through it Bullet says where it has moved a body. It never asks for one that rests.
@@ -57,12 +58,14 @@ static void strip(PhysicObject *physicobject) {
         LvmInvalidate(body); // scripts see its velocities in place
         delete body->getMotionState();
     }
+    physicobject->bullet_softbody = nullptr;
     delete std::exchange(physicobject->collision_object, nullptr);
 }
 
 void PhysicObjectFree(PhysicObject *physicobject) {
     WorldRemovePhysicObject(app_world, physicobject);
     if (physicobject->rigidbody) RigidBodyFree(std::exchange(physicobject->rigidbody, nullptr));
+    if (physicobject->softbody) SoftBodyFree(std::exchange(physicobject->softbody, nullptr));
     PhysicObjectTell(physicobject, PhysicNews::kEnding);
     strip(physicobject);
     PhysicObjectRemoveCollider(physicobject, nullptr, false);
@@ -107,10 +110,15 @@ void physicobject_choose_shape(PhysicObject *physicobject) {
 }
 
 static void make_object(PhysicObject *physicobject) {
-    bool is_rigid = physicobject->rigidbody;
-    if (physicobject->collision_object && is_rigid == !!physicobject->bullet_rigidbody) return;
+    bool is_soft = physicobject->softbody, is_rigid = physicobject->rigidbody && !is_soft;
+    if (physicobject->collision_object && is_rigid == !!physicobject->bullet_rigidbody &&
+        is_soft == !!physicobject->bullet_softbody)
+        return;
     strip(physicobject);
-    if (is_rigid) {
+    if (is_soft) {
+        physicobject->bullet_softbody = SoftBodyNewShape(physicobject->softbody);
+        physicobject->collision_object = physicobject->bullet_softbody;
+    } else if (is_rigid) {
         physicobject->bullet_rigidbody =
             new btRigidBody(0, new PhysicMotion(physicobject), physicobject->compound_shape);
         physicobject->collision_object = physicobject->bullet_rigidbody;
@@ -130,6 +138,10 @@ static void set_flag(btCollisionObject *object, int flag, bool on) {
 void PhysicObjectBuild(PhysicObject *physicobject) {
     ProfilerZone zone("PhysicObjectBuild");
     WorldAbsence absence(physicobject);
+    if (physicobject->softbody) {
+        make_object(physicobject);
+        return SoftBodyBuild(physicobject->softbody);
+    }
     mat4 place = physic_owners[physicobject->owner].get_place(*physicobject);
     physicobject->scale = mat4_get_scl(place);
     if (!physicobject->compound_shape) physicobject->compound_shape = new btCompoundShape;
@@ -155,6 +167,11 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
     btCollisionObject *object = physicobject->collision_object;
     if (!object) return;
     PhysicObjectTell(physicobject, PhysicNews::kPlacing);
+    if (SoftBody *softbody = physicobject->softbody) {
+        SoftBodyPlace(softbody, place);
+        if (!initial) SoftBodyActivate(softbody, true);
+        return;
+    }
     vec3 scale = mat4_get_scl(place);
     if (!is_near(scale, physicobject->scale)) {
         physicobject->scale = scale;
@@ -176,6 +193,10 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
 
 void PhysicObjectResetTransform(PhysicObject *physicobject) {
     PhysicObjectSetTransform(physicobject, mat4(physicobject->initial_transform), false);
+    if (SoftBody *softbody = physicobject->softbody) {
+        SoftBodyClearForces(softbody);
+        SoftBodyClearVelocities(softbody);
+    }
     if (!physicobject->rigidbody) return;
     RigidBodyClearForces(physicobject->rigidbody);
     RigidBodyClearVelocities(physicobject->rigidbody);
@@ -191,6 +212,7 @@ static void remove_broken(RigidBody *rigidbody) {
 void PhysicObjectUpdate(PhysicObject *physicobject) {
     ProfilerZone zone("PhysicObjectUpdate");
     if (!physicobject->collision_object) return;
+    if (physicobject->softbody) return SoftBodyFollow(physicobject->softbody);
     const PhysicOwner &owner = physic_owners[physicobject->owner];
     if (PhysicObjectIsKinematic(physicobject)) {
         PhysicObjectSetTransform(physicobject, owner.get_place(*physicobject), false);
