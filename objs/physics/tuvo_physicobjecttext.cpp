@@ -2,7 +2,7 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/physics/tuvo_collider.h"
-#include "objs/physics/tuvo_rigidbody.h"
+#include "objs/physics/tuvo_softconstraint.h"
 
 static void write_kind(const ColliderData &data, LuaText *text) {
     switch (data.type) {
@@ -42,12 +42,49 @@ static void write_collider(Collider *collider, LuaText *text) {
     LuaTextMembers(text, "col", {{"dynamic", collider->dynamic}, {"margin", collider->margin}});
 }
 
-void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, uint32_t, LuaText *text) {
+static void write_softconstraint(const SoftConstraint &constraint, uint32_t save_flags, LuaText *text) {
+    Named shown = utils_text_name(constraint);
+    LuaTextLocal(text, "sbc", "pob.softbody:AddConstraint(%q,%d)", &shown, constraint.data.type);
+    if (*constraint.name != *shown.name) LuaTextPrint(text, "sbc.name=%q\n", constraint.name);
+    SoftConstraintWriteLua(constraint, save_flags, text);
+}
+
+static void write_constraints(const PhysicObject &physicobject, uint32_t save_flags, LuaText *text) {
+    if (!physicobject.softbody) return;
+    for (const SoftConstraint *constraint : physicobject.softbody->constraints) {
+        if (!SoftConstraintGetSecond(*constraint) || save_flags & fPhysicsConstraints)
+            write_softconstraint(*constraint, save_flags, text);
+    }
+}
+
+void PhysicObjectWriteTies(const PhysicObject *physicobject, LuaText *text) {
+    if (!physicobject || !physicobject->softbody) return;
+    for (const SoftConstraint *constraint : physicobject->softbody->constraints) {
+        if (!SoftConstraintGetSecond(*constraint)) continue;
+        LuaTextItem(text);
+        LuaTextLocal(text, "pob", "%s", PhysicObjectGetPath(*physicobject));
+        write_softconstraint(*constraint, fRoot, text);
+    }
+}
+
+std::string PhysicObjectGetPath(const PhysicObject &physicobject) {
+    std::string path = physic_owners[physicobject.owner].path;
+    if (size_t number = path.find("%d"); number != path.npos)
+        path.replace(number, 2, std::to_string(physicobject.part_index));
+    return "scn:GetObject(" + std::to_string(physicobject.object->uid) + ")" + path + ".physicobject";
+}
+
+void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, uint32_t save_flags,
+                          LuaText *text) {
     LuaTextLocal(text, "pob", "%s:AddPhysics()", owner);
     LuaTextMembers(text, "pob", {{"flags", int32_t(physicobject->flags)}});
     if (const RigidBody *rigidbody = physicobject->rigidbody) {
         LuaTextLocal(text, "rbd", "pob:AddRigidBody()");
         ScriptSave(text, "rbd", rigidbody);
+    }
+    if (const SoftBody *softbody = physicobject->softbody) {
+        LuaTextLocal(text, "sbd", "pob:AddSoftBody()");
+        SoftBodyWriteLua(softbody, text);
     }
     LuaTextMembers(text, "pob",
                    {{"collisionlayer_mask", physicobject->collisionlayer_mask},
@@ -56,5 +93,6 @@ void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, u
     LuaTextPrint(text, "pob:Build()\n");
     LuaTextMembers(text, "pob",
                    {{"friction", physicobject->friction}, {"restitution", physicobject->restitution}});
+    write_constraints(*physicobject, save_flags, text);
     LuaTextPrint(text, "if App.world then App.world:AddPhysicObject(pob) end\n");
 }

@@ -31,15 +31,22 @@ static WorldContact *note(WorldMeetings *meetings, EventType event, PhysicObject
 
 static WorldMeetings *current; // of the pass under way
 
+// For Bullet what never moves is always awake.
+static bool rests(const btCollisionObject &object) {
+    return !object.isActive() || (object.isStaticObject() && !object.isKinematicObject());
+}
+
 static void meet(btBroadphasePair &pair, btCollisionDispatcher &dispatcher, const btDispatcherInfo &info) {
-    PhysicObject *a = get_physicobject(static_cast<btCollisionObject *>(pair.m_pProxy0->m_clientObject));
-    PhysicObject *b = get_physicobject(static_cast<btCollisionObject *>(pair.m_pProxy1->m_clientObject));
+    const auto *object0 = static_cast<const btCollisionObject *>(pair.m_pProxy0->m_clientObject);
+    const auto *object1 = static_cast<const btCollisionObject *>(pair.m_pProxy1->m_clientObject);
+    PhysicObject *a = get_physicobject(object0), *b = get_physicobject(object1);
     if (!PhysicLayersMeet(a->collisionlayer_mask, a->collisionlayer_filter, b->collisionlayer_mask,
                           b->collisionlayer_filter))
         return;
     ProfilerZone zone("world_near_callback");
     note(current, kOnOverlap, a, b);
-    btCollisionDispatcher::defaultNearCallback(pair, dispatcher, info);
+    if (!rests(*object0) || !rests(*object1))
+        btCollisionDispatcher::defaultNearCallback(pair, dispatcher, info);
     if (WorldContact *contact = note(current, kOnCollide, a, b)) {
         contact->distance =
             VecDistance(mat4_get_loc(a->object->model_matrix), mat4_get_loc(b->object->model_matrix));
