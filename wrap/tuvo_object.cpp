@@ -112,7 +112,8 @@ static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::
         method("Attach", attach),
         method("Detach", ObjectDetach),
         method("Duplicate", ObjectDuplicate).expects("int const"),
-        method("Update", [](Object *object, bool, bool with_bounds) { ObjectUpdate(object, with_bounds); }),
+        method("Update", [](Object *object, bool with_physics,
+                            bool with_bounds) { ObjectUpdate(object, with_bounds, with_physics); }),
         // Gives whether colliders have to follow the bounds.
         method("UpdateBounds",
                [](Object *object, bool, bool) {

@@ -7,6 +7,7 @@ static bool is_quaternion(const Object &object) { return object.flags & kObjectQ
 static void compose(void *object) {
     Object &owner = *static_cast<Object *>(object);
     TransformCompose(&owner.transform, is_quaternion(owner));
+    if (owner.physicobject) PhysicObjectFollow(owner.physicobject);
 }
 
 void ObjectUpdateBasis(Object *object) { TransformUpdate(&object->transform, object, compose); }
@@ -36,6 +37,12 @@ mat4 ObjectGetRootMatrix(const Object &object) {
 void ObjectPlace(Object *object) {
     const mat4 &basis = object->transform.basis_matrix;
     object->model_matrix = object->root ? mat4_mul(ObjectGetRootMatrix(*object), basis) : basis;
+}
+
+void ObjectFollowModel(Object *object) {
+    mat4 local = object->model_matrix;
+    if (object->root) local = mat4_mul(mat4_inverse(ObjectGetRootMatrix(*object)), local);
+    if (mat4_is_finite(local)) TransformFollow(&object->transform, local, is_quaternion(*object));
 }
 
 // False while the bounds still are those of the box.

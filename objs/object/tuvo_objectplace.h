@@ -28,6 +28,8 @@ struct ObjectPlacement {
 
 mat4 ObjectGetRootMatrix(const Object &object); // the place of what it hangs from; it must have a parent
 void ObjectPlace(Object *object);               // the model matrix, from the basis and the parent's
+// Location, rotation and scale from the model matrix, which something else than the basis has made.
+void ObjectFollowModel(Object *object);
 
 // Since its bounds were made, by whoever wrote the matrix.
 inline bool ObjectHasMoved(const Object &object) {

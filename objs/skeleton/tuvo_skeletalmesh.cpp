@@ -40,8 +40,8 @@ void SkeletalMeshSetSkeleton(SkeletalMesh *mesh, Skeleton *skeleton) {
     SkeletalMeshSetBindPose(mesh);
 }
 
-// Null for a root. Joints may have been replaced since the bones were made.
-static const Bone *get_parent(const SkeletalMesh &mesh, const Bone &bone) {
+// Joints may have been replaced since the bones were made.
+const Bone *SkeletalMeshGetParentBone(const SkeletalMesh &mesh, const Bone &bone) {
     if (!mesh.skeleton) return nullptr;
     std::span<const int32_t> parents = SkeletonGetParents(mesh.skeleton);
     size_t parent = bone.index < parents.size() ? size_t(parents[bone.index]) : SIZE_MAX;
@@ -59,7 +59,7 @@ void SkeletalMeshSetBindPose(SkeletalMesh *mesh) {
         if (bone->index < joints.size()) bone->pose_matrix = joints[bone->index].bind_matrix;
     }
     for (Bone *bone : mesh->bones) {
-        const Bone *parent = get_parent(*mesh, *bone);
+        const Bone *parent = SkeletalMeshGetParentBone(*mesh, *bone);
         BoneDecomposeBasis(bone, parent ? mat4_mul(mat4_inverse(parent->pose_matrix), bone->pose_matrix)
                                         : bone->pose_matrix);
     }
@@ -98,7 +98,7 @@ bool SkeletalMeshUpdatePose(SkeletalMesh *mesh) {
     ProfilerZone zone("SkeletalMeshUpdatePose");
     RefHold hold;
     for (Bone *bone : mesh->bones) {
-        const Bone *parent = get_parent(*mesh, *bone);
+        const Bone *parent = SkeletalMeshGetParentBone(*mesh, *bone);
         const mat4 &basis = bone->transform.basis_matrix;
         bone->pose_matrix = parent ? mat4_mul(parent->pose_matrix, basis) : basis;
     }

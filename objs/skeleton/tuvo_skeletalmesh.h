@@ -30,6 +30,8 @@ void SkeletalMeshSetBindPose(SkeletalMesh *mesh);
 Bone *SkeletalMeshGetBone(const SkeletalMesh &mesh, const char *joint); // of the last joint of the name
 Bone *SkeletalMeshGetBoneAt(SkeletalMesh *mesh, uint16_t index);
 
+const Bone *SkeletalMeshGetParentBone(const SkeletalMesh &mesh, const Bone &bone); // null for a root
+
 // Makes the matrices of all bones. Gives whether one has moved.
 bool SkeletalMeshUpdatePose(SkeletalMesh *mesh);
 // Puts the bent vertices in the place of the geometry's packed ones. False for a mesh that can't be bent.

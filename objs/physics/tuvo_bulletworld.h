@@ -1,0 +1,34 @@
+// Bullet's side of the World.
+#pragma once
+
+#include "objs/physics/tuvo_bullet.h"
+
+#include <BulletCollision/btBulletCollisionCommon.h>
+#include <BulletDynamics/btBulletDynamicsCommon.h>
+#include <BulletSoftBody/btDefaultSoftBodySolver.h>
+#include <BulletSoftBody/btSoftBodyRigidBodyCollisionConfiguration.h>
+#include <BulletSoftBody/btSoftRigidDynamicsWorld.h>
+
+struct DynamicsWorld : btSoftRigidDynamicsWorld {
+    using btSoftRigidDynamicsWorld::btSoftRigidDynamicsWorld;
+
+    void performDiscreteCollisionDetection() override; // and tells scripts of it
+
+    void detect_all(); // also between those that sleep
+    void clear_accumulator() { m_localTime = 0; }
+    // Before an object leaves: the contacts that are foreseen for fast bodies, and what soft bodies remember.
+    void forget(const btCollisionObject *object);
+    void forget_softly(btSoftBody *softbody, const btCollisionObject *object);
+    void wake_neighbours(const btCollisionObject *object); // who rests on it
+};
+
+struct BulletWorld {
+    BulletWorld();
+
+    btSoftBodyRigidBodyCollisionConfiguration configuration;
+    btCollisionDispatcher dispatcher;
+    btDbvtBroadphase broadphase;
+    btSequentialImpulseConstraintSolver solver;
+    btDefaultSoftBodySolver softbody_solver;
+    DynamicsWorld dynamics;
+};
