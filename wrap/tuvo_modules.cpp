@@ -20,6 +20,7 @@ extern const ScriptModule kAnimationModule;
 extern const ScriptModule kApplicationModule;
 extern const ScriptModule kArmatureModule;
 extern const ScriptModule kAssetModule;
+extern const ScriptModule kBallConstraintModule;
 extern const ScriptModule kBoneModule;
 extern const ScriptModule kBoundsModule;
 extern const ScriptModule kCameraModule;
@@ -27,10 +28,13 @@ extern const ScriptModule kChannelModule;
 extern const ScriptModule kCurveModule;
 extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEntityModule;
+extern const ScriptModule kFixedConstraintModule;
 extern const ScriptModule kFrameBufferModule;
+extern const ScriptModule kGenericConstraintModule;
 extern const ScriptModule kGeometryModule;
 extern const ScriptModule kGraphicsModule;
 extern const ScriptModule kHandlerModule;
+extern const ScriptModule kHingeConstraintModule;
 extern const ScriptModule kLightSourceModule;
 extern const ScriptModule kLvmThreadModule;
 extern const ScriptModule kMaterialModule;
@@ -39,12 +43,14 @@ extern const ScriptModule kMorphTargetModule;
 extern const ScriptModule kObjectModule;
 extern const ScriptModule kPoseModule;
 extern const ScriptModule kRenderLayerModule;
+extern const ScriptModule kRigidConstraintModule;
 extern const ScriptModule kSamplerModule;
 extern const ScriptModule kSceneModule;
 extern const ScriptModule kScriptModule;
 extern const ScriptModule kShaderModule;
 extern const ScriptModule kSkeletalMeshModule;
 extern const ScriptModule kSkeletonModule;
+extern const ScriptModule kSliderConstraintModule;
 extern const ScriptModule kSocketModule;
 extern const ScriptModule kSoundModule;
 extern const ScriptModule kStaticMeshModule;
@@ -52,6 +58,7 @@ extern const ScriptModule kStreamModule;
 extern const ScriptModule kTexmapModule;
 extern const ScriptModule kTextureModule;
 extern const ScriptModule kTrackModule;
+extern const ScriptModule kTwistConstraintModule;
 extern const ScriptModule kUtilityModule;
 extern const ScriptModule kVariableModule;
 
@@ -110,6 +117,13 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kAnimationModule,
         &kActionModule,
         &kChannelModule,
+        &kRigidConstraintModule,
+        &kBallConstraintModule,
+        &kFixedConstraintModule,
+        &kHingeConstraintModule,
+        &kTwistConstraintModule,
+        &kSliderConstraintModule,
+        &kGenericConstraintModule,
     };
     // clang-format on
     return kModules;

@@ -154,7 +154,6 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
     if (initial) physicobject->initial_transform = place;
     btCollisionObject *object = physicobject->collision_object;
     if (!object) return;
-    PhysicObjectTell(physicobject, PhysicNews::kPlacing);
     vec3 scale = mat4_get_scl(place);
     if (!is_near(scale, physicobject->scale)) {
         physicobject->scale = scale;
@@ -172,6 +171,7 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
     object->setInterpolationWorldTransform(app_world && app_world->continuous ? from : to);
     physicobject->place = place;
     physicobject->has_moved = false;
+    PhysicObjectTell(physicobject, PhysicNews::kPlacing);
 }
 
 void PhysicObjectResetTransform(PhysicObject *physicobject) {
