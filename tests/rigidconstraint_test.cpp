@@ -150,6 +150,26 @@ TEST_F(RigidConstraintTest, OverrideTheWorldUntilANegativeNumber) {
     EXPECT_EQ(frame(hinge->constraint, true).getOrigin(), btVector3(0, 0, 5)) << "still held where it was";
 }
 
+TEST_F(RigidConstraintTest, KnowTheirPositionsBeforeTheFirstStep) {
+    Object *box = add_box("box", {0, 0, 5}, {1, 1, 1}, 1);
+    const char *getters[] = {"0",
+                             "0",
+                             "GetAngle()",
+                             "GetAngle()",
+                             "GetLinearPos()+kind:GetAngularPos()",
+                             "GetLocation().x+kind:GetRotation().z"};
+    auto check = [&](RigidConstraint *constraint, int type) {
+        std::string position = std::string("kind:") + getters[type];
+        EXPECT_EQ(run(position), "0") << position;
+        build(constraint);
+        EXPECT_EQ(run(position), "0") << position;
+    };
+    check(join<HingeConstraint>(box), kHinge);
+    check(join<TwistConstraint>(box), kTwist);
+    check(join<SliderConstraint>(box), kSlider);
+    check(join<GenericConstraint>(box), kGeneric);
+}
+
 TEST_F(RigidConstraintTest, KeepTheirBodiesApartOrNot) {
     Object *box = add_box("box", {0, 0, 5}, {1, 1, 1}, 1), *other = add_box("other", {1, 0, 5}, {1, 1, 1}, 1);
     for (Object *each : {box, other}) body_of(each)->gravity = {0, 0, 1e-9f};
@@ -221,4 +241,32 @@ TEST_F(RigidConstraintTest, WriteWhatTheyAreSetTo) {
         EXPECT_EQ(kind_text(*RigidBodyAddConstraint(body_of(box), "joint", type)), texts[type]);
     }
     EXPECT_EQ(RigidBodyAddConstraint(body_of(box), "joint", 9)->data.type, kBall);
+}
+
+// Two bodies and what ties them, in a scene's text.
+TEST_F(RigidConstraintTest, ComeBackFromTheirText) {
+    Object *box = add_box("box", {0, 0, 5}, {1, 1, 1}, 1), *other = add_box("other", {4, 0, 5}, {1, 1, 1}, 1);
+    join<SliderConstraint>(box, other)->linear_upper_limit = 7;
+    run_all("joint:Build() App=nil");
+    join<BallConstraint>(box)->pivotB = {1, 2, 3};
+    std::string world = WrittenText(RigidBodyWriteConstraints, *body_of(box), 0u);
+    std::string ties = WrittenText(RigidBodyWriteTies, *body_of(box));
+    EXPECT_THAT(world, testing::Not(testing::HasSubstr("slider")));
+    EXPECT_THAT(ties, testing::Not(testing::HasSubstr("ball")));
+
+    auto load = [&] {
+        EXPECT_TRUE(RigidBodyRemoveConstraint(body_of(box), nullptr));
+        run_all("App=App or {} local pob=scn:GetObject('box').physicobject " + world);
+        run_all(ties);
+    };
+    load();
+    EXPECT_EQ(WrittenText(RigidBodyWriteConstraints, *body_of(box), 0u), world);
+    EXPECT_EQ(WrittenText(RigidBodyWriteTies, *body_of(box)), ties);
+    const RigidConstraint *slider = body_of(box)->constraints[1];
+    EXPECT_EQ(&slider->constraint->getRigidBodyB(), bullet_of(other));
+
+    ObjectFree(other);
+    load();
+    EXPECT_EQ(body_of(box)->constraints[1]->constraint, nullptr)
+        << "not to the world in place of what is gone";
 }

@@ -13,14 +13,3 @@ template <class Kind> ScriptMember set_frames() {
     return setter<Kind, RigidConstraintApplyFrames, &Kind::pivotA, &Kind::rotationA, &Kind::pivotB,
                   &Kind::rotationB>("SetFrames");
 }
-
-template <class Kind, bool Kind::*Field, void (*Changed)(RigidConstraint *)> ScriptMember constraint_flag() {
-    return property(
-               kScriptFieldName<Field>.data(), "bool", Field,
-               +[](Kind *constraint, bool value) {
-                   constraint->*Field = value;
-                   Changed(constraint);
-               })
-        .records(ScriptMember::kNever)
-        .saved();
-}

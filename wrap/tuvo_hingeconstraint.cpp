@@ -3,8 +3,9 @@
 using Hinge = HingeConstraint;
 
 static const std::vector<ScriptMember> kHingeConstraint = script_rows({
-    {owner_of<Hinge>(), constraint_flag<Hinge, &Hinge::use_referenceFrameA, RigidConstraintReplace>(),
-     set_frames<Hinge>(), constraint_flag<Hinge, &Hinge::angular_only, RigidConstraintApply>()},
+    {owner_of<Hinge>(),
+     number("use_referenceFrameA", &Hinge::use_referenceFrameA).then(RigidConstraintReplace).saved(),
+     set_frames<Hinge>(), number("angular_only", &Hinge::angular_only).then(RigidConstraintApply).saved()},
     settings<Hinge, RigidConstraintApply, &Hinge::angular_lower_limit, &Hinge::angular_upper_limit,
              &Hinge::softness, &Hinge::bias, &Hinge::relaxation>("SetLimits"),
     settings<Hinge, RigidConstraintApply, &Hinge::motor_enabled, &Hinge::motor_target_velocity,

@@ -25,6 +25,8 @@ extern const ScriptModule kBoneModule;
 extern const ScriptModule kBoundsModule;
 extern const ScriptModule kCameraModule;
 extern const ScriptModule kChannelModule;
+extern const ScriptModule kColliderModule;
+extern const ScriptModule kCollisionLayerModule;
 extern const ScriptModule kCurveModule;
 extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEntityModule;
@@ -41,8 +43,11 @@ extern const ScriptModule kMaterialModule;
 extern const ScriptModule kMeshModule;
 extern const ScriptModule kMorphTargetModule;
 extern const ScriptModule kObjectModule;
+extern const ScriptModule kPhysicMaterialModule;
+extern const ScriptModule kPhysicObjectModule;
 extern const ScriptModule kPoseModule;
 extern const ScriptModule kRenderLayerModule;
+extern const ScriptModule kRigidBodyModule;
 extern const ScriptModule kRigidConstraintModule;
 extern const ScriptModule kSamplerModule;
 extern const ScriptModule kSceneModule;
@@ -61,6 +66,7 @@ extern const ScriptModule kTrackModule;
 extern const ScriptModule kTwistConstraintModule;
 extern const ScriptModule kUtilityModule;
 extern const ScriptModule kVariableModule;
+extern const ScriptModule kWorldModule;
 
 std::span<const ScriptModule *const> ScriptModules() {
     // clang-format off
@@ -117,6 +123,12 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kAnimationModule,
         &kActionModule,
         &kChannelModule,
+        &kWorldModule,
+        &kCollisionLayerModule,
+        &kPhysicMaterialModule,
+        &kPhysicObjectModule,
+        &kColliderModule,
+        &kRigidBodyModule,
         &kRigidConstraintModule,
         &kBallConstraintModule,
         &kFixedConstraintModule,

@@ -42,15 +42,11 @@ static const ScriptMember kRigidConstraint[] = {
     number("uid", &Constraint::uid, kReadOnly),
     property("name", "char *", get_name, RigidConstraintSetName),
     property("rigidbodyB", "RigidBody *", RigidConstraintGetRigidBodyB, RigidConstraintSetRigidBodyB),
-    property("breaking_impulse_threshold", "float", &Constraint::breaking_impulse_threshold,
-             RigidConstraintSetBreakingImpulseThreshold)
-        .records(ScriptMember::kNever)
+    number("breaking_impulse_threshold", &Constraint::breaking_impulse_threshold)
+        .then(RigidConstraintApply)
         .saved(),
     number("draw_size", &Constraint::draw_size).saved(write_draw_size),
-    property("num_solver_iterations", "int", &Constraint::num_solver_iterations,
-             RigidConstraintSetNumSolverIterations)
-        .records(ScriptMember::kNever)
-        .saved(),
+    number("num_solver_iterations", &Constraint::num_solver_iterations).then(RigidConstraintApply).saved(),
     property("collision_between_bodies", "bool", &Constraint::collision_between_bodies,
              RigidConstraintSetCollisionBetweenBodies)
         .records(ScriptMember::kNever)

@@ -4,7 +4,7 @@ using Slider = SliderConstraint;
 
 static const std::vector<ScriptMember> kSliderConstraint = script_rows({
     {owner_of<Slider>(), set_frames<Slider>(),
-     constraint_flag<Slider, &Slider::use_linear_referenceA, RigidConstraintReplace>()},
+     number("use_linear_referenceA", &Slider::use_linear_referenceA).then(RigidConstraintReplace).saved()},
     settings<Slider, RigidConstraintApply, &Slider::linear_lower_limit, &Slider::linear_upper_limit,
              &Slider::angular_lower_limit, &Slider::angular_upper_limit>("SetLimits"),
     settings<Slider, RigidConstraintApply, &Slider::motor_linear_enabled,

@@ -15,11 +15,13 @@ BulletWorld::BulletWorld()
       dynamics(&dispatcher, &broadphase, &solver, &configuration, &softbody_solver) {
     configuration.setConvexConvexMultipointIterations(3, 3);
     btGImpactCollisionAlgorithm::registerAlgorithm(&dispatcher);
+    WorldListen(&dispatcher, &dynamics.meetings);
     dynamics.setLatencyMotionStateInterpolation(false); // else poses are a step late
 }
 
 void DynamicsWorld::performDiscreteCollisionDetection() {
     btSoftRigidDynamicsWorld::performDiscreteCollisionDetection();
+    WorldTellMeetings(&meetings);
 }
 
 template <class Items, class Leaves> static void remove_where(Items *items, Leaves leaves) {
@@ -61,8 +63,8 @@ void DynamicsWorld::detect_all() {
         m_collisionObjects[i]->setActivationState(ACTIVE_TAG);
     }
     btSoftRigidDynamicsWorld::performDiscreteCollisionDetection();
-    for (int i = 0; i < m_collisionObjects.size(); ++i)
-        m_collisionObjects[i]->forceActivationState(states[size_t(i)]);
+    for (size_t i = 0; i < states.size(); ++i) m_collisionObjects[int(i)]->forceActivationState(states[i]);
+    WorldTellMeetings(&meetings);
 }
 
 void DynamicsWorld::wake_neighbours(const btCollisionObject *object) {

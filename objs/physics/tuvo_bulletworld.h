@@ -2,12 +2,14 @@
 #pragma once
 
 #include "objs/physics/tuvo_bullet.h"
+#include "objs/physics/tuvo_worldevents.h"
 
 #include <BulletCollision/btBulletCollisionCommon.h>
 #include <BulletDynamics/btBulletDynamicsCommon.h>
 #include <BulletSoftBody/btDefaultSoftBodySolver.h>
 #include <BulletSoftBody/btSoftBodyRigidBodyCollisionConfiguration.h>
 #include <BulletSoftBody/btSoftRigidDynamicsWorld.h>
+#include <span>
 
 struct DynamicsWorld : btSoftRigidDynamicsWorld {
     using btSoftRigidDynamicsWorld::btSoftRigidDynamicsWorld;
@@ -19,7 +21,12 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
     // Before an object leaves: the contacts that are foreseen for fast bodies, and what soft bodies remember.
     void forget(const btCollisionObject *object);
     void forget_softly(btSoftBody *softbody, const btCollisionObject *object);
+    std::span<btActionInterface *> actions() {
+        return {m_actions.size() ? &m_actions[0] : nullptr, size_t(m_actions.size())};
+    }
     void wake_neighbours(const btCollisionObject *object); // who rests on it
+
+    WorldMeetings meetings;
 };
 
 struct BulletWorld {

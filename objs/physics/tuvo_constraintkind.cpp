@@ -63,6 +63,9 @@ static auto *build(const TwistConstraint &twist, const ConstraintEnds &ends) {
     set_override(built, BT_CONSTRAINT_CFM, twist.cfm_linear, 0);
     set_override(built, BT_CONSTRAINT_CFM, twist.cfm_angular, 4);
     set_override(built, BT_CONSTRAINT_ERP, twist.erp_linear, 0);
+    // Until the first step Bullet leaves the angle unset.
+    built->calcAngleInfo2(ends.bodyA.getWorldTransform(), ends.bodyB.getWorldTransform(),
+                          ends.bodyA.getInvInertiaTensorWorld(), ends.bodyB.getInvInertiaTensorWorld());
     return built;
 }
 
@@ -102,6 +105,8 @@ static auto *build(const SliderConstraint &slider, const ConstraintEnds &ends) {
         {BT_CONSTRAINT_STOP_ERP, 5, slider.erp_ortho_angular},
     };
     for (const auto &[parameter, axis, value] : overrides) set_override(built, parameter, value, axis);
+    built->testLinLimits(); // until the first step Bullet leaves the positions unset
+    built->testAngLimits();
     return built;
 }
 

@@ -69,11 +69,15 @@ static vec3 get_hold(const RigidConstraint &constraint, const btRigidBody &bodyA
     return BulletToVec3(bodyA.getWorldTransform() * BulletVector(constraint.pivotA));
 }
 
-static btTypedConstraint *make(const RigidConstraint &constraint, const ConstraintEnds &ends) {
-    btTypedConstraint *built = kind_of(constraint).build(constraint, ends);
+static void apply(const RigidConstraint &constraint, btTypedConstraint *built) {
     kind_of(constraint).apply(constraint, built);
     built->setBreakingImpulseThreshold(constraint.breaking_impulse_threshold);
     built->setOverrideNumSolverIterations(constraint.num_solver_iterations);
+}
+
+static btTypedConstraint *make(const RigidConstraint &constraint, const ConstraintEnds &ends) {
+    btTypedConstraint *built = kind_of(constraint).build(constraint, ends);
+    apply(constraint, built);
     built->setEnabled(constraint.enabled);
     built->setDbgDrawSize(constraint.draw_size);
     built->setUserConstraintPtr(const_cast<RigidConstraint *>(&constraint));
@@ -150,10 +154,10 @@ void RigidConstraintHear(RigidConstraint *constraint, PhysicNews news) {
 }
 
 void RigidConstraintSetName(RigidConstraint *constraint, const char *name) {
+    if (!name) *constraint->name = 0;
     const auto &siblings = constraint->rigidbodyA->constraints;
     utils_make_unique_name(
-        constraint->name, name ? name : "", [&](const char *wanted) { return ListFind(siblings, wanted); },
-        siblings);
+        constraint->name, name, [&](const char *wanted) { return ListFind(siblings, wanted); }, siblings);
 }
 
 RigidBody *RigidConstraintGetRigidBodyB(const RigidConstraint *constraint) {
@@ -169,16 +173,6 @@ void RigidConstraintSetRigidBodyB(RigidConstraint *constraint, RigidBody *rigidb
     }
     PhysicUserSetBody(&constraint->second, rigidbody ? rigidbody->physicobject : nullptr);
     if (constraint->constraint) RigidConstraintBuild(constraint);
-}
-
-void RigidConstraintSetBreakingImpulseThreshold(RigidConstraint *constraint, float impulse) {
-    constraint->breaking_impulse_threshold = impulse;
-    if (constraint->constraint) constraint->constraint->setBreakingImpulseThreshold(impulse);
-}
-
-void RigidConstraintSetNumSolverIterations(RigidConstraint *constraint, int32_t iterations) {
-    constraint->num_solver_iterations = iterations;
-    if (constraint->constraint) constraint->constraint->setOverrideNumSolverIterations(iterations);
 }
 
 void RigidConstraintSetCollisionBetweenBodies(RigidConstraint *constraint, bool on) {
@@ -216,7 +210,7 @@ void RigidConstraintApplyFrames(RigidConstraint *constraint) {
 }
 
 void RigidConstraintApply(RigidConstraint *constraint) {
-    if (constraint->constraint) kind_of(*constraint).apply(*constraint, constraint->constraint);
+    if (constraint->constraint) apply(*constraint, constraint->constraint);
 }
 
 void RigidConstraintReplace(RigidConstraint *constraint) {

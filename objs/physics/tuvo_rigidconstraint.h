@@ -129,11 +129,9 @@ void RigidConstraintBuild(RigidConstraint *constraint);
 void RigidConstraintHear(RigidConstraint *constraint, PhysicNews news); // of either body
 bool RigidConstraintIsSimulated(const PhysicUser &user); // whether it is one, and Bullet has it
 
-void RigidConstraintSetName(RigidConstraint *constraint, const char *name); // to the nearest that is free
+void RigidConstraintSetName(RigidConstraint *constraint, const char *name); // to the nearest that is free; null for none
 RigidBody *RigidConstraintGetRigidBodyB(const RigidConstraint *constraint);
 void RigidConstraintSetRigidBodyB(RigidConstraint *constraint, RigidBody *rigidbody); // null for the world
-void RigidConstraintSetBreakingImpulseThreshold(RigidConstraint *constraint, float impulse);
-void RigidConstraintSetNumSolverIterations(RigidConstraint *constraint, int32_t iterations);
 void RigidConstraintSetCollisionBetweenBodies(RigidConstraint *constraint, bool on);
 
 void RigidConstraintSetEnabled(RigidConstraint *constraint, bool on);
