@@ -247,7 +247,7 @@ TEST_F(RigidConstraintTest, WriteWhatTheyAreSetTo) {
 TEST_F(RigidConstraintTest, ComeBackFromTheirText) {
     Object *box = add_box("box", {0, 0, 5}, {1, 1, 1}, 1), *other = add_box("other", {4, 0, 5}, {1, 1, 1}, 1);
     join<SliderConstraint>(box, other)->linear_upper_limit = 7;
-    run_all("joint:Build() App=nil");
+    run_all("joint:Build()");
     join<BallConstraint>(box)->pivotB = {1, 2, 3};
     std::string world = WrittenText(RigidBodyWriteConstraints, *body_of(box), 0u);
     std::string ties = WrittenText(RigidBodyWriteTies, *body_of(box));
