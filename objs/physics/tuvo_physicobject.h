@@ -68,7 +68,7 @@ void physicobject_note_work(PhysicObject *physicobject);
 
 // What becomes of a PhysicObject, for those that hold on to it.
 enum class PhysicNews {
-    kPlacing,  // it is about to be placed elsewhere, by no simulation
+    kPlacing,  // it stands elsewhere now, by no simulation
     kJoined,   // it is in the World now
     kLeaving,  // it is about to leave the World
     kStripped, // Bullet's objects are about to be deleted

@@ -2,7 +2,8 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/physics/tuvo_collider.h"
-#include "objs/physics/tuvo_softconstraint.h"
+#include "objs/physics/tuvo_rigidconstraint.h"
+#include "objs/physics/tuvo_softbody.h"
 
 static void write_kind(const ColliderData &data, LuaText *text) {
     switch (data.type) {
@@ -42,29 +43,10 @@ static void write_collider(Collider *collider, LuaText *text) {
     LuaTextMembers(text, "col", {{"dynamic", collider->dynamic}, {"margin", collider->margin}});
 }
 
-static void write_softconstraint(const SoftConstraint &constraint, uint32_t save_flags, LuaText *text) {
-    Named shown = utils_text_name(constraint);
-    LuaTextLocal(text, "sbc", "pob.softbody:AddConstraint(%q,%d)", &shown, constraint.data.type);
-    if (*constraint.name != *shown.name) LuaTextPrint(text, "sbc.name=%q\n", constraint.name);
-    SoftConstraintWriteLua(constraint, save_flags, text);
-}
-
-static void write_constraints(const PhysicObject &physicobject, uint32_t save_flags, LuaText *text) {
-    if (!physicobject.softbody) return;
-    for (const SoftConstraint *constraint : physicobject.softbody->constraints) {
-        if (!SoftConstraintGetSecond(*constraint) || save_flags & fPhysicsConstraints)
-            write_softconstraint(*constraint, save_flags, text);
-    }
-}
-
 void PhysicObjectWriteTies(const PhysicObject *physicobject, LuaText *text) {
-    if (!physicobject || !physicobject->softbody) return;
-    for (const SoftConstraint *constraint : physicobject->softbody->constraints) {
-        if (!SoftConstraintGetSecond(*constraint)) continue;
-        LuaTextItem(text);
-        LuaTextLocal(text, "pob", "%s", PhysicObjectGetPath(*physicobject));
-        write_softconstraint(*constraint, fRoot, text);
-    }
+    if (!physicobject) return;
+    if (physicobject->rigidbody) RigidBodyWriteTies(*physicobject->rigidbody, text);
+    if (physicobject->softbody) SoftBodyWriteTies(*physicobject->softbody, text);
 }
 
 std::string PhysicObjectGetPath(const PhysicObject &physicobject) {
@@ -93,6 +75,7 @@ void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, u
     LuaTextPrint(text, "pob:Build()\n");
     LuaTextMembers(text, "pob",
                    {{"friction", physicobject->friction}, {"restitution", physicobject->restitution}});
-    write_constraints(*physicobject, save_flags, text);
     LuaTextPrint(text, "if App.world then App.world:AddPhysicObject(pob) end\n");
+    if (physicobject->rigidbody) RigidBodyWriteConstraints(*physicobject->rigidbody, save_flags, text);
+    if (physicobject->softbody) SoftBodyWriteConstraints(*physicobject->softbody, save_flags, text);
 }
