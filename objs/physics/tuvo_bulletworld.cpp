@@ -54,6 +54,7 @@ void DynamicsWorld::detect_all() {
 }
 
 void DynamicsWorld::wake_neighbours(const btCollisionObject *object) {
+    SoftShapesWake(object);
     for (int i = m_dispatcher1->getNumManifolds(); i-- > 0;) {
         const btPersistentManifold *manifold = m_dispatcher1->getManifoldByIndexInternal(i);
         if (manifold->getBody0() == object) manifold->getBody1()->activate();

@@ -17,6 +17,8 @@ SoftShape *SoftBodyGetShape(const SoftBody *softbody) {
     return static_cast<SoftShape *>(softbody->physicobject->bullet_softbody);
 }
 
+bool PhysicObjectIsSoft(const PhysicObject *physicobject) { return physicobject->softbody; }
+
 SoftBody *PhysicObjectAddSoftBody(PhysicObject *physicobject) {
     DynamicMesh *mesh = ObjectGetData<DynamicMesh>(physicobject->object);
     if (physicobject->softbody || !mesh || physicobject->owner != kOwnerObject) return physicobject->softbody;

@@ -282,6 +282,7 @@ void SoftBodyHoldAnchors(SoftBody *softbody) {
         btVector3 place = BulletVector(anchor->second.body ? anchor->pivotB : anchor->place + anchor->pivotB);
         if (anchor->influence >= 1) {
             node->m_x = body->getWorldTransform() * place;
+            node->m_v = (node->m_x - node->m_q) * shape->m_sst.isdt; // the velocity solver starts from it
             if (!node->m_im) continue;
             anchor->saved_inverse_mass = node->m_im;
             set_inverse_mass(*anchor, node, 0);

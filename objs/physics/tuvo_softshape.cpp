@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <cfloat>
 #include <climits>
 #include <cstring>
 #include <numeric>
@@ -30,6 +31,14 @@ static void remove_if(btAlignedObjectArray<T> *items, Condition condition) {
         if (!condition((*items)[i])) continue;
         items->swap(i, items->size() - 1);
         items->pop_back();
+    }
+}
+
+void SoftShapesWake(const btCollisionObject *object) {
+    for (SoftShape *shape : shapes) {
+        for (int i = 0; i < shape->m_rcontacts.size(); ++i) {
+            if (shape->m_rcontacts[i].m_cti.m_colObj == object) shape->activate();
+        }
     }
 }
 
@@ -258,10 +267,34 @@ void SoftShapeShuffle(SoftShape *shape) {
     fill_trees(shape); // leaves know faces by their place
 }
 
+// A cluster weighs and turns as its nodes do, of which some may be held by now. Bullet asks only once.
+static void weigh_cluster(btSoftBody::Cluster *cluster) {
+    cluster->m_containsAnchor = false;
+    float sum = 0;
+    btMatrix3x3 inertia(0, 0, 0, 0, 0, 0, 0, 0, 0);
+    for (int i = 0; i < cluster->m_nodes.size(); ++i) {
+        float inverse_mass = cluster->m_nodes[i]->m_im,
+              mass = inverse_mass > 0 ? 1 / inverse_mass : BT_LARGE_FLOAT;
+        cluster->m_containsAnchor |= inverse_mass <= 0;
+        cluster->m_masses[i] = mass;
+        sum += mass;
+        btVector3 arm = cluster->m_framerefs[i];
+        for (int row = 0; row < 3; ++row) {
+            inertia[row] -= arm * (arm[row] * mass);
+            inertia[row][row] += arm.length2() * mass;
+        }
+    }
+    cluster->m_imass = 1 / sum;
+    bool turns = !cluster->m_containsAnchor && inertia.determinant() > FLT_MIN;
+    cluster->m_locii = turns ? inertia.inverse() : btMatrix3x3(0, 0, 0, 0, 0, 0, 0, 0, 0);
+}
+
 void SoftShapeMakeClusters(SoftShape *shape, uint32_t count, uint32_t passes) {
     SoftShapesForget(shape);
     int most = std::min(count, uint32_t(shape->m_nodes.size()));
     shape->generateClusters(most, count ? int(std::min(passes, uint32_t(INT_MAX))) : 0);
+    for (int i = 0; i < shape->m_clusters.size(); ++i) weigh_cluster(shape->m_clusters[i]);
+    shape->updateClusters();
 }
 
 void SoftShapeFreeClusters(SoftShape *shape) {
@@ -272,6 +305,7 @@ void SoftShapeFreeClusters(SoftShape *shape) {
 void SoftShapeRefresh(SoftShape *shape) {
     if (!shape->m_bUpdateRtCst) return;
     shape->m_bUpdateRtCst = false; // or Bullet does it
+    for (int i = 0; i < shape->m_clusters.size(); ++i) weigh_cluster(shape->m_clusters[i]);
     for (int i = 0; i < shape->m_links.size(); ++i) {
         btSoftBody::Link &link = shape->m_links[i];
         float inverse_mass = link.m_n[0]->m_im + link.m_n[1]->m_im;
