@@ -283,11 +283,11 @@ TEST_F(SoftBodyTest, SavedTextMakesItAgain) {
     EXPECT_EQ(WrittenText(SoftBodyWriteLua, copy), text);
 
     done("for kind = 0, 3 do sbd:AddConstraint('one@' .. kind + 5, kind) end");
-    for (const SoftConstraint *constraint : copy->constraints) {
-        std::string written = WrittenText(SoftConstraintWriteLua, *constraint, ~0u);
-        done("sbc = sbd:GetConstraint(" + std::to_string(constraint->uid) + ") " + written);
-        EXPECT_EQ(WrittenText(SoftConstraintWriteLua, *constraint, ~0u), written);
-    }
+    std::string constraints = WrittenText(SoftBodyWriteConstraints, *copy, ~0u);
+    ScriptPush(lvm->state, copy->physicobject);
+    lua_setglobal(lvm->state, "pob");
+    done("sbd:RemoveConstraint(nil) " + constraints);
+    EXPECT_EQ(WrittenText(SoftBodyWriteConstraints, *copy, ~0u), constraints);
 }
 
 TEST_F(SoftBodyTest, EndsWithItsMesh) {

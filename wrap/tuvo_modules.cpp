@@ -26,6 +26,8 @@ extern const ScriptModule kBoneModule;
 extern const ScriptModule kBoundsModule;
 extern const ScriptModule kCameraModule;
 extern const ScriptModule kChannelModule;
+extern const ScriptModule kColliderModule;
+extern const ScriptModule kCollisionLayerModule;
 extern const ScriptModule kCurveModule;
 extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEntityModule;
@@ -41,8 +43,11 @@ extern const ScriptModule kMeshModule;
 extern const ScriptModule kMorphTargetModule;
 extern const ScriptModule kObjectModule;
 extern const ScriptModule kPinConstraintModule;
+extern const ScriptModule kPhysicMaterialModule;
+extern const ScriptModule kPhysicObjectModule;
 extern const ScriptModule kPoseModule;
 extern const ScriptModule kRenderLayerModule;
+extern const ScriptModule kRigidBodyModule;
 extern const ScriptModule kSamplerModule;
 extern const ScriptModule kSceneModule;
 extern const ScriptModule kScriptModule;
@@ -60,6 +65,7 @@ extern const ScriptModule kTextureModule;
 extern const ScriptModule kTrackModule;
 extern const ScriptModule kUtilityModule;
 extern const ScriptModule kVariableModule;
+extern const ScriptModule kWorldModule;
 
 std::span<const ScriptModule *const> ScriptModules() {
     // clang-format off
@@ -122,6 +128,12 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kAnchorConstraintModule,
         &kLinearJointConstraintModule,
         &kAngularJointConstraintModule,
+        &kWorldModule,
+        &kCollisionLayerModule,
+        &kPhysicMaterialModule,
+        &kPhysicObjectModule,
+        &kColliderModule,
+        &kRigidBodyModule,
     };
     // clang-format on
     return kModules;

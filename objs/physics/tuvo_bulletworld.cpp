@@ -1,5 +1,6 @@
 #include "objs/physics/tuvo_bulletworld.h"
 
+#include "objs/physics/tuvo_softconstraint.h"
 #include "objs/physics/tuvo_softshape.h"
 
 #include <BulletCollision/Gimpact/btGImpactCollisionAlgorithm.h>
@@ -17,12 +18,20 @@ BulletWorld::BulletWorld()
       dynamics(&dispatcher, &broadphase, &solver, &configuration, &softbody_solver) {
     configuration.setConvexConvexMultipointIterations(3, 3);
     btGImpactCollisionAlgorithm::registerAlgorithm(&dispatcher);
+    WorldListen(&dispatcher, &dynamics.meetings);
     dynamics.setLatencyMotionStateInterpolation(false); // else poses are a step late
     softbody_solver.softbodies = &dynamics.getSoftBodyArray();
 }
 
-void DynamicsWorld::performDiscreteCollisionDetection() {
+void DynamicsWorld::look_for_contacts() {
+    for (int i = 0; i < getSoftBodyArray().size(); ++i)
+        SoftBodyPrepareContacts(static_cast<SoftShape *>(getSoftBodyArray()[i])->softbody);
     btSoftRigidDynamicsWorld::performDiscreteCollisionDetection();
+}
+
+void DynamicsWorld::performDiscreteCollisionDetection() {
+    look_for_contacts();
+    WorldTellMeetings(&meetings);
 }
 
 template <class Items, class Leaves> static void remove_where(Items *items, Leaves leaves) {
@@ -48,9 +57,9 @@ void DynamicsWorld::detect_all() {
         states.push_back(m_collisionObjects[i]->getActivationState());
         m_collisionObjects[i]->setActivationState(ACTIVE_TAG);
     }
-    btSoftRigidDynamicsWorld::performDiscreteCollisionDetection();
-    for (int i = 0; i < m_collisionObjects.size(); ++i)
-        m_collisionObjects[i]->forceActivationState(states[size_t(i)]);
+    look_for_contacts();
+    for (size_t i = 0; i < states.size(); ++i) m_collisionObjects[int(i)]->forceActivationState(states[i]);
+    WorldTellMeetings(&meetings);
 }
 
 void DynamicsWorld::wake_neighbours(const btCollisionObject *object) {

@@ -55,7 +55,6 @@ static void strip(PhysicObject *physicobject) {
     if (!physicobject->collision_object) return;
     PhysicObjectTell(physicobject, PhysicNews::kStripped);
     if (btRigidBody *body = std::exchange(physicobject->bullet_rigidbody, nullptr)) {
-        LvmInvalidate(body); // scripts see its velocities in place
         delete body->getMotionState();
     }
     physicobject->bullet_softbody = nullptr;
@@ -85,6 +84,37 @@ bool PhysicObjectRemoveCollider(PhysicObject *physicobject, Collider *collider, 
     RigidBody *rigidbody = physicobject->rigidbody;
     if (update && rigidbody) RigidBodySetMass(rigidbody, rigidbody->mass, rigidbody->form_factor);
     return true;
+}
+
+static void take_colliders(PhysicObject *physicobject, Object *child) {
+    List<Collider, uint8_t> *theirs = &child->physicobject->colliders;
+    while (theirs->count && physicobject->colliders.count < UINT8_MAX) {
+        Collider *collider = (*theirs)[0];
+        ColliderFreeShape(collider);
+        ListRemoveAt(theirs, 0);
+        ListAdd(&physicobject->colliders, collider);
+        collider->physicobject = physicobject;
+        collider->local_matrix = mat4_mul(child->transform.basis_matrix, collider->local_matrix);
+    }
+    if (!theirs->count) ObjectRemovePhysics(child);
+}
+
+bool PhysicObjectGenerateColliders(PhysicObject *physicobject, bool keep) {
+    if (physicobject->softbody) return false;
+    if (!keep) PhysicObjectRemoveCollider(physicobject, nullptr, false);
+    size_t count = physicobject->colliders.count;
+    for (Object *child : physicobject->object->attachments) {
+        if (child->physicobject && child->physicobject->colliders.count) take_colliders(physicobject, child);
+    }
+    if (physicobject->colliders.count == count) return false;
+    PhysicObjectBuild(physicobject);
+    return true;
+}
+
+void PhysicObjectUpdateDynamicColliders(PhysicObject *physicobject) {
+    for (size_t i = physicobject->colliders.count; i-- > 0;) {
+        if (physicobject->colliders[i]->dynamic) ColliderDynamicUpdate(physicobject->colliders[i]);
+    }
 }
 
 RigidBody *PhysicObjectAddRigidBody(PhysicObject *physicobject) {
@@ -151,11 +181,8 @@ void PhysicObjectBuild(PhysicObject *physicobject) {
     if (RigidBody *rigidbody = physicobject->rigidbody)
         RigidBodySetMass(rigidbody, rigidbody->mass, rigidbody->form_factor);
     PhysicObjectSetTransform(physicobject, place, true);
-    btCollisionObject *object = physicobject->collision_object;
-    object->setFriction(physicobject->friction);
-    object->setRestitution(physicobject->restitution);
-    set_flag(object, btCollisionObject::CF_CUSTOM_MATERIAL_CALLBACK,
-             physicobject->flags & kPhysicMaterialCallback);
+    PhysicObjectApplySurface(physicobject);
+    PhysicObjectSetMaterialCallback(physicobject, physicobject->flags & kPhysicMaterialCallback);
 }
 
 // The length of a turned axis is never quite the same.
@@ -244,14 +271,16 @@ bool PhysicObjectIsKinematic(const PhysicObject *physicobject) {
     return physicobject->rigidbody && physicobject->rigidbody->flags & kRigidBodyKinematic;
 }
 
-void PhysicObjectSetFriction(PhysicObject *physicobject, float friction) {
-    physicobject->friction = friction;
-    if (physicobject->collision_object) physicobject->collision_object->setFriction(friction);
+int32_t PhysicObjectGetActivationState(const PhysicObject *physicobject) {
+    const btCollisionObject *object = physicobject->collision_object;
+    return object ? object->getActivationState() : int32_t(kDeactivated);
 }
 
-void PhysicObjectSetRestitution(PhysicObject *physicobject, float restitution) {
-    physicobject->restitution = restitution;
-    if (physicobject->collision_object) physicobject->collision_object->setRestitution(restitution);
+void PhysicObjectApplySurface(PhysicObject *physicobject) {
+    btCollisionObject *object = physicobject->collision_object;
+    if (!object) return;
+    object->setFriction(physicobject->friction);
+    object->setRestitution(physicobject->restitution);
 }
 
 void PhysicObjectSetMaterialCallback(PhysicObject *physicobject, bool on) {
@@ -259,14 +288,4 @@ void PhysicObjectSetMaterialCallback(PhysicObject *physicobject, bool on) {
     physicobject->flags = on ? flags | kPhysicMaterialCallback : flags;
     if (physicobject->collision_object)
         set_flag(physicobject->collision_object, btCollisionObject::CF_CUSTOM_MATERIAL_CALLBACK, on);
-}
-
-void PhysicObjectSetCollisionlayerMask(PhysicObject *physicobject, int32_t mask) {
-    physicobject->collisionlayer_mask = mask;
-    WorldRefresh(physicobject);
-}
-
-void PhysicObjectSetCollisionlayerFilter(PhysicObject *physicobject, int32_t filter) {
-    physicobject->collisionlayer_filter = filter;
-    WorldRefresh(physicobject);
 }

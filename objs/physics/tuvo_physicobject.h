@@ -88,9 +88,13 @@ Collider *PhysicObjectAddCollider(PhysicObject *physicobject, const char *text,
                                   int32_t type); // null when full
 // Null removes all. With update, the body's inertia follows.
 bool PhysicObjectRemoveCollider(PhysicObject *physicobject, Collider *collider, bool update);
+// Takes over the colliders of what hangs from the object, with which it moves as one then. Without keep, its
+// own go first. False when there are none to take.
+bool PhysicObjectGenerateColliders(PhysicObject *physicobject, bool keep);
 RigidBody *PhysicObjectAddRigidBody(PhysicObject *physicobject);
 
 void PhysicObjectBuild(PhysicObject *physicobject);
+void PhysicObjectUpdateDynamicColliders(PhysicObject *physicobject); // after its owner's bounds
 void physicobject_choose_shape(PhysicObject *physicobject); // after a change among the colliders' shapes
 
 // Places the body; with initial, it returns there when it is reset.
@@ -101,16 +105,17 @@ void PhysicObjectUpdate(PhysicObject *physicobject); // in every frame: between 
 bool PhysicObjectIsStatic(const PhysicObject *physicobject);
 bool PhysicObjectIsKinematic(const PhysicObject *physicobject); // moved by its owner, not by forces
 
-void PhysicObjectSetFriction(PhysicObject *physicobject, float friction);
-void PhysicObjectSetRestitution(PhysicObject *physicobject, float restitution);
+int32_t PhysicObjectGetActivationState(const PhysicObject *physicobject); // kDeactivated until it is built
+
+void PhysicObjectApplySurface(PhysicObject *physicobject); // after a change of friction or restitution
 void PhysicObjectSetMaterialCallback(PhysicObject *physicobject, bool on);
-void PhysicObjectSetCollisionlayerMask(PhysicObject *physicobject, int32_t mask);
-void PhysicObjectSetCollisionlayerFilter(PhysicObject *physicobject, int32_t filter);
 // Two PhysicObjects, or one and whoever else has a mask and a filter.
 inline bool PhysicLayersMeet(int32_t mask0, int32_t filter0, int32_t mask1, int32_t filter1) {
     return mask0 & filter1 && mask1 & filter0;
 }
 
-void PhysicObjectWriteLua(const PhysicObject *physicobject, uint32_t save_flags, LuaText *text); // as "pob"
-// The end of a line that looks a body up in the scene "scn": ":GetObject(12).physicobject".
+// The owner is a variable. The World takes the new one in if there is one.
+void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, uint32_t save_flags,
+                          LuaText *text);
+// For a line that looks it up in the scene "scn": "scn:GetObject(12).physicobject".
 std::string PhysicObjectGetPath(const PhysicObject &physicobject);

@@ -371,6 +371,18 @@ bool SoftBodySetMass(SoftBody *softbody, uint32_t node, float mass) {
     return true;
 }
 
+PhysicMaterial *SoftBodyFindMaterial(const SoftBody *softbody, int32_t index) {
+    const SoftShape *shape = SoftBodyGetShape(softbody);
+    const btSoftBody::Node *node = &shape->m_nodes[index];
+    for (int i = shape->m_links.size(); i-- > 0;) {
+        const btSoftBody::Link &link = shape->m_links[i];
+        if (link.m_n[0] != node && link.m_n[1] != node) continue;
+        size_t slot = size_t(shape->m_materials.findLinearSearch(link.m_material));
+        if (slot < softbody->physicmaterials.size()) return softbody->physicmaterials[slot];
+    }
+    return nullptr;
+}
+
 int32_t SoftBodyGetActivationState(const SoftBody *softbody) {
     const SoftShape *shape = SoftBodyGetShape(softbody);
     return shape ? shape->getActivationState() : int32_t(kDeactivated);

@@ -12,10 +12,6 @@ template <class Visit> static void each_shape(const SoftSolver &solver, Visit vi
         visit(static_cast<SoftShape *>((*solver.softbodies)[i]));
 }
 
-void SoftSolver::prepare_contacts() {
-    each_shape(*this, [](SoftShape *shape) { SoftBodyPrepareContacts(shape->softbody); });
-}
-
 static void fall_asleep(SoftShape *shape) {
     shape->setActivationState(ISLAND_SLEEPING);
     for (int i = 0; i < shape->m_nodes.size(); ++i) {

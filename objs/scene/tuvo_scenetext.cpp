@@ -5,6 +5,8 @@
 #include "objs/object/tuvo_scene.h"
 #include "objs/sound/tuvo_sfx.h"
 
+#include <algorithm>
+
 // What a sequence made or holds isn't saved, nor what is marked for removal, nor what hangs below either.
 static bool is_saved(const Object *object) {
     static constexpr uint32_t kLeftOut = kObjectSpawned | kObjectHeld | kObjectRemoved;
@@ -69,6 +71,9 @@ void SceneWriteLua(const Scene *scene, LuaText *text) {
     ScriptSave(text, "scn", scene);
     HandlerWriteLuaOf(scene->handler, "scn", text);
     write_objects(*scene, text);
+    bool has_bodies = std::any_of(scene->objects.begin(), scene->objects.end(),
+                                  [](const Object *object) { return object->physicobject; });
+    if (has_bodies) LuaTextPrint(text, "if App.world then App.world:Optimize() end\n");
     write_renderlayers(*scene, text);
     write_subscenes(*scene, text);
     VariablesWriteLua(scene->variables, "scn", text);
