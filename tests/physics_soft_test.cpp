@@ -4,6 +4,7 @@
 #include "objs/physics/tuvo_softconstraint.h"
 #include "objs/physics/tuvo_softshape.h"
 #include "tests/physics_fixture.h"
+#include "tests/scene_fixture.h"
 #include "tests/written.h"
 
 // A cloth of 9 x 9 points lies flat around its object's place, two wide. Each of its triangles has vertices
@@ -307,4 +308,73 @@ TEST_F(SoftBodyTest, EndsWithItsMesh) {
     DynamicMeshSetMesh(mesh, make_mesh());
     EXPECT_EQ(object->physicobject, nullptr);
     steps(0.1f);
+}
+
+TEST_F(SceneTest, ClothHangsTheSameOnceItIsLoaded) {
+    app_run.stats.app_time = 0;
+    ScriptPush(lvm->state, WorldNew());
+    lua_setglobal(lvm->state, "wrl");
+    run(R"(
+        App = {world = wrl}
+        Lib:AddAsset('silk', Asset.AssetType.kPhysicMaterial)
+        silk = PhysicMaterial.New('silk') silk.linear_stiffness = .5
+        Lib:AddAsset('sheet', Asset.AssetType.kMesh)
+        local geo = Mesh.New('sheet').geometry
+        geo:AllocVertexArray(16, false, false, true, 0, false, 0)
+        local vertices, elements = geo.vertex_array, {}
+        for i = 0, 15 do
+            vertices[i + 1].position = Vec3:Set(i % 4, math.floor(i / 4), 0)
+            if i % 4 < 3 and i < 12 then
+                for _, corner in ipairs{i, i + 1, i + 5, i, i + 5, i + 4} do elements[#elements + 1] = corner end
+            end
+        end
+        geo.vertex_array = vertices
+        geo:AllocPrimitives(1, #elements)
+        geo:SetPrimitive(0, 'all', 4, #elements)
+        geo.element_array = elements
+        geo:CalculateLocalBounds()
+        geo:BuildVertexData()
+        local function add(name, z)
+            local msh = scn:AddDynamicMesh(name)
+            msh:SetMesh(Lib:GetMesh('sheet'))
+            msh.object.visible = true
+            msh.object.location = Vec3:Set(0, 0, z)
+            msh.object:Update(true, true)
+            local pob = msh.object:AddPhysics()
+            local sbd = pob:AddSoftBody()
+            sbd:SetPhysicMaterial(0, silk)
+            sbd:SetIterations(9, 1, false, 0, 0, 1)
+            pob:Build()
+            App.world:AddPhysicObject(pob)
+            return sbd
+        end
+        local upper, lower = add('upper', 9), add('lower', 5)
+        for x = 0, 3, 3 do
+            local sbc = upper:AddPinConstraint('pin')
+            sbc.data.pinconstraint.pivotA = Vec3:Set(x, 3, 0)
+            sbc:Build()
+        end
+        local sbc = upper:AddLinearJointConstraint('tie')
+        sbc.data.linearjointconstraint.physicobjectB = lower.physicobject
+        sbc:Build())");
+    EXPECT_TRUE(AssetSave(scene->asset)) << log();
+    auto hang = [&] {
+        for (int i = 0; i < 60; ++i) {
+            app_run.stats.app_time += 1 / 60.0f;
+            WorldUpdate(app_world);
+            UpdatePass().update(scene->objects);
+        }
+        const Object *upper = SceneGetObject(*scene, "upper"), *lower = SceneGetObject(*scene, "lower");
+        return std::pair(upper->bounds.min, lower->bounds.min);
+    };
+    auto before = hang();
+    EXPECT_LT(before.first.z, 8);
+    EXPECT_LT(before.second.z, 1);
+    EXPECT_EQ(SceneFree(scene), nullptr);
+    scene = LibGetScene("level");
+    ASSERT_TRUE(scene) << log();
+    EXPECT_EQ(hang(), before);
+
+    EXPECT_EQ(log().find(">>"), std::string::npos) << log();
+    WorldFree();
 }
