@@ -65,17 +65,50 @@ void SoftShapesForget(const btCollisionObject *object) {
     }
 }
 
-// Neighbours that follow each other would make a tree deep, and slow.
+static btDbvtNode *make_branch() { return new (btAlignedAlloc(sizeof(btDbvtNode), 16)) btDbvtNode(); }
+
+// Sorting needs an order among all of them.
+static float get_order(const btDbvtNode &leaf, int axis) {
+    float place = leaf.volume.Center()[axis];
+    return std::isnan(place) ? 0 : place;
+}
+
+// Halves them along the longest side of their box, again and again. Adding one after the other, as Bullet
+// does, is slower and gives a worse tree.
+static btDbvtNode *join_leaves(std::span<btDbvtNode *> leaves, btDbvtNode *parent) {
+    if (leaves.size() == 1) {
+        leaves[0]->parent = parent;
+        return leaves[0];
+    }
+    btDbvtNode *branch = make_branch();
+    branch->parent = parent;
+    branch->volume = leaves[0]->volume;
+    for (const btDbvtNode *leaf : leaves) Merge(branch->volume, leaf->volume, branch->volume);
+    int axis = branch->volume.Extents().maxAxis();
+    auto middle = leaves.begin() + ptrdiff_t(leaves.size() / 2);
+    std::nth_element(leaves.begin(), middle, leaves.end(), [=](const btDbvtNode *a, const btDbvtNode *b) {
+        return get_order(*a, axis) < get_order(*b, axis);
+    });
+    branch->childs[0] = join_leaves({leaves.begin(), middle}, branch);
+    branch->childs[1] = join_leaves({middle, leaves.end()}, branch);
+    return branch;
+}
+
 template <class T, class BoxOf>
 static void fill_tree(btDbvt *tree, btAlignedObjectArray<T> *items, float margin, BoxOf box_of) {
     tree->clear();
-    uint64_t count = uint64_t(items->size()), prime = 2654435761;
-    for (uint64_t i = 0; i < count; ++i) {
-        T &item = (*items)[int(i * prime % count)];
-        btDbvtVolume box = box_of(item);
-        box.Expand({margin, margin, margin});
-        item.m_leaf = tree->insert(box, &item);
+    std::vector<btDbvtNode *> leaves;
+    for (int i = 0; i < items->size(); ++i) {
+        T &item = (*items)[i];
+        item.m_leaf = make_branch();
+        item.m_leaf->data = &item;
+        item.m_leaf->childs[1] = nullptr; // that makes it a leaf
+        item.m_leaf->volume = box_of(item);
+        item.m_leaf->volume.Expand({margin, margin, margin});
+        leaves.push_back(item.m_leaf);
     }
+    tree->m_leaves = int(leaves.size());
+    if (!leaves.empty()) tree->m_root = join_leaves(leaves, nullptr);
 }
 
 // The trees that find nodes and faces, with their margin around each.
@@ -148,8 +181,8 @@ void SoftShapeBuild(SoftShape *shape, std::span<const vec3> points, std::span<co
                     std::span<const uint16_t> materials, size_t material_count) {
     SoftShapesForget(shape);
     shape->releaseClusters();
-    shape->m_links.clear();
-    shape->m_faces.clear();
+    shape->m_links.resizeNoInitialize(0);
+    shape->m_faces.resizeNoInitialize(0);
     make_materials(shape, material_count);
     make_nodes(shape, points.size());
     place_nodes(shape, points);
@@ -264,7 +297,7 @@ void SoftShapeBend(SoftShape *shape, int distance) {
 
 void SoftShapeShuffle(SoftShape *shape) {
     shape->randomizeConstraints();
-    fill_trees(shape); // leaves know faces by their place
+    for (int i = 0; i < shape->m_faces.size(); ++i) shape->m_faces[i].m_leaf->data = &shape->m_faces[i];
 }
 
 // A cluster weighs and turns as its nodes do, of which some may be held by now. Bullet asks only once.
