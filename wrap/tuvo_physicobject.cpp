@@ -1,6 +1,7 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/physics/tuvo_collider.h"
 #include "objs/physics/tuvo_rigidbody.h"
+#include "objs/physics/tuvo_softbody.h"
 #include "objs/physics/tuvo_world.h"
 #include "objs/physics/tuvo_softbody.h"
 #include "objs/physics/tuvo_worldevents.h"

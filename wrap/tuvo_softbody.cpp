@@ -100,16 +100,14 @@ static ScriptMember of_clusters(const char *name, float ClusterSettings::*settin
 static const ScriptMember kSoftBody[] = {
     reference("physicobject", &SoftBody::physicobject),
     number("default_state", &SoftBody::default_state).saved(),
-    property("friction", "float", &SoftBody::friction, set<&SoftBody::friction, float>).saved(),
+    number("friction", &SoftBody::friction).then(SoftBodyApply).saved(),
     property("margin", "float", &SoftBody::margin, SoftBodySetMargin).saved(),
     number("contact_processing_threshold", &SoftBody::contact_processing_threshold).saved(),
-    property("sleeping_threshold", "float", &SoftBody::sleeping_threshold,
-             set<&SoftBody::sleeping_threshold, float>)
-        .saved(),
+    number("sleeping_threshold", &SoftBody::sleeping_threshold).then(SoftBodyApply).saved(),
     property("mass", "float", &SoftBody::mass, set_mass).saved(),
     property("weighted_mass", "bool", &SoftBody::weighted_mass, set_weighted_mass).saved(),
     view("anisotropic_friction", &SoftBody::anisotropic_friction).saved(),
-    property("aero_model", "AeroModel", &SoftBody::aero_model, set<&SoftBody::aero_model, int32_t>).saved(),
+    number("aero_model", &SoftBody::aero_model).expects("AeroModel").then(SoftBodyApply).saved(),
     live("wind_velocity", "softbody_wind_velocity", &SoftBody::wind_velocity,
          set<&SoftBody::wind_velocity, vec3>)
         .saved(),
@@ -119,8 +117,7 @@ static const ScriptMember kSoftBody[] = {
         .saved(),
     property("randomize_constraints", "bool", &SoftBody::randomize_constraints, SoftBodyRandomizeConstraints)
         .saved(),
-    property("anchor_hardness", "float", &SoftBody::anchor_hardness, set<&SoftBody::anchor_hardness, float>)
-        .saved(),
+    number("anchor_hardness", &SoftBody::anchor_hardness).then(SoftBodyApply).saved(),
     number("revision", &SoftBody::revision),
     mean<SoftBodyGetForce, &SoftBody::force, SoftBodySetForce>("force", "softbody_force"),
     mean<SoftBodyGetVelocity, &SoftBody::velocity, SoftBodySetVelocity>("velocity", "softbody_velocity"),

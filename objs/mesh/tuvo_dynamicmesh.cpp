@@ -12,7 +12,13 @@ DynamicMesh *DynamicMeshNew(Object *object) {
     return mesh;
 }
 
+static bool is_soft(const DynamicMesh &mesh) {
+    const PhysicObject *physicobject = mesh.object->physicobject;
+    return physicobject && PhysicObjectIsSoft(physicobject);
+}
+
 void DynamicMeshFree(DynamicMesh *mesh) {
+    if (is_soft(*mesh)) PhysicObjectFree(std::exchange(mesh->object->physicobject, nullptr));
     DynamicMeshRemoveMorphTarget(mesh, nullptr);
     DeformedMeshSetMesh(mesh, nullptr);
     RefFree(mesh);
@@ -21,6 +27,7 @@ void DynamicMeshFree(DynamicMesh *mesh) {
 void DynamicMeshSetMesh(DynamicMesh *mesh, Mesh *shown) {
     ProfilerZone zone("DynamicMeshSetMesh");
     if (mesh->mesh) DynamicMeshRemoveMorphTarget(mesh, nullptr);
+    if (shown && is_soft(*mesh)) ObjectRemovePhysics(mesh->object); // its shape is the old mesh's
     DeformedMeshSetMesh(mesh, shown);
     ++mesh->revision;
     if (shown) MeshBuildCache(shown);

@@ -1,5 +1,6 @@
 #include "objs/physics/tuvo_bulletworld.h"
 
+#include "objs/physics/tuvo_softconstraint.h"
 #include "objs/physics/tuvo_softshape.h"
 
 #include <BulletCollision/Gimpact/btGImpactCollisionAlgorithm.h>
@@ -34,8 +35,14 @@ void DynamicsWorld::predictUnconstraintMotion(btScalar step) {
     softbody_solver->predictMotion(step);
 }
 
-void DynamicsWorld::performDiscreteCollisionDetection() {
+void DynamicsWorld::look_for_contacts() {
+    for (int i = 0; i < getSoftBodyArray().size(); ++i)
+        SoftBodyPrepareContacts(static_cast<SoftShape *>(getSoftBodyArray()[i])->softbody);
     btSoftRigidDynamicsWorld::performDiscreteCollisionDetection();
+}
+
+void DynamicsWorld::performDiscreteCollisionDetection() {
+    look_for_contacts();
     WorldTellMeetings(&meetings);
 }
 
@@ -62,12 +69,13 @@ void DynamicsWorld::detect_all() {
         states.push_back(m_collisionObjects[i]->getActivationState());
         m_collisionObjects[i]->setActivationState(ACTIVE_TAG);
     }
-    btSoftRigidDynamicsWorld::performDiscreteCollisionDetection();
+    look_for_contacts();
     for (size_t i = 0; i < states.size(); ++i) m_collisionObjects[int(i)]->forceActivationState(states[i]);
     WorldTellMeetings(&meetings);
 }
 
 void DynamicsWorld::wake_neighbours(const btCollisionObject *object) {
+    SoftShapesWake(object);
     for (int i = m_dispatcher1->getNumManifolds(); i-- > 0;) {
         const btPersistentManifold *manifold = m_dispatcher1->getManifoldByIndexInternal(i);
         if (manifold->getBody0() == object) manifold->getBody1()->activate();

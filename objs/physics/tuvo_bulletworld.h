@@ -18,6 +18,7 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
     void performDiscreteCollisionDetection() override;      // and tells scripts of it
 
     void detect_all(); // also between those that sleep
+    void look_for_contacts();
     void clear_accumulator() { m_localTime = 0; }
     // Before an object leaves: the contacts that are foreseen for fast bodies, and what soft bodies remember.
     void forget(const btCollisionObject *object);

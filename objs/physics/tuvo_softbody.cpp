@@ -17,6 +17,8 @@ SoftShape *SoftBodyGetShape(const SoftBody *softbody) {
     return static_cast<SoftShape *>(softbody->physicobject->bullet_softbody);
 }
 
+bool PhysicObjectIsSoft(const PhysicObject *physicobject) { return physicobject->softbody; }
+
 SoftBody *PhysicObjectAddSoftBody(PhysicObject *physicobject) {
     DynamicMesh *mesh = ObjectGetData<DynamicMesh>(physicobject->object);
     if (physicobject->softbody || !mesh || physicobject->owner != kOwnerObject) return physicobject->softbody;
@@ -367,6 +369,18 @@ bool SoftBodySetMass(SoftBody *softbody, uint32_t node, float mass) {
     if (!shape || node >= uint32_t(shape->m_nodes.size())) return false;
     shape->setMass(int(node), mass);
     return true;
+}
+
+PhysicMaterial *SoftBodyFindMaterial(const SoftBody *softbody, int32_t index) {
+    const SoftShape *shape = SoftBodyGetShape(softbody);
+    const btSoftBody::Node *node = &shape->m_nodes[index];
+    for (int i = shape->m_links.size(); i-- > 0;) {
+        const btSoftBody::Link &link = shape->m_links[i];
+        if (link.m_n[0] != node && link.m_n[1] != node) continue;
+        size_t slot = size_t(shape->m_materials.findLinearSearch(link.m_material));
+        if (slot < softbody->physicmaterials.size()) return softbody->physicmaterials[slot];
+    }
+    return nullptr;
 }
 
 int32_t SoftBodyGetActivationState(const SoftBody *softbody) {

@@ -111,6 +111,8 @@ NodeInfo SoftBodyGetNodeInfo(const SoftBody *softbody, uint32_t node);
 int32_t SoftBodyGetClosestNode(const SoftBody *softbody, vec3 place, bool local); // -1 when none is
 bool SoftBodySetMass(SoftBody *softbody, uint32_t node, float mass);
 
+PhysicMaterial *SoftBodyFindMaterial(const SoftBody *softbody, int32_t node); // of a link at the node
+
 int32_t SoftBodyGetActivationState(const SoftBody *softbody); // kDeactivated without a body
 void SoftBodyActivate(SoftBody *softbody, bool force);
 void SoftBodySetActivationState(SoftBody *softbody, ActivationState state); // but by force
@@ -129,3 +131,6 @@ bool SoftBodyRemoveConstraint(SoftBody *softbody, SoftConstraint *constraint);  
 int32_t SoftBodyGetNumConstraintLinks(const SoftBody *softbody); // that others have to it, -1 without a body
 
 void SoftBodyWriteLua(const SoftBody *softbody, LuaText *text); // as "sbd"
+// Those that tie it to others have to wait until the text has made these, unless the flags say otherwise.
+void SoftBodyWriteConstraints(const SoftBody &softbody, uint32_t save_flags, LuaText *text);
+void SoftBodyWriteTies(const SoftBody &softbody, LuaText *text);

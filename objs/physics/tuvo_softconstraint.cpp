@@ -282,6 +282,7 @@ void SoftBodyHoldAnchors(SoftBody *softbody) {
         btVector3 place = BulletVector(anchor->second.body ? anchor->pivotB : anchor->place + anchor->pivotB);
         if (anchor->influence >= 1) {
             node->m_x = body->getWorldTransform() * place;
+            node->m_v = (node->m_x - node->m_q) * shape->m_sst.isdt; // the velocity solver starts from it
             if (!node->m_im) continue;
             anchor->saved_inverse_mass = node->m_im;
             set_inverse_mass(*anchor, node, 0);
@@ -336,7 +337,10 @@ static void write_joint(const JointConstraint &joint, const PhysicObject *second
     LuaTextPrint(text, "cst:SetSettings(%f,%f,%f)\n", joint.cfm, joint.erp, joint.split);
 }
 
-void SoftConstraintWriteLua(const SoftConstraint &constraint, uint32_t save_flags, LuaText *text) {
+static void write(const SoftConstraint &constraint, uint32_t save_flags, LuaText *text) {
+    Named shown = utils_text_name(constraint);
+    LuaTextLocal(text, "sbc", "pob.softbody:AddConstraint(%q,%d)", &shown, constraint.data.type);
+    if (*constraint.name != *shown.name) LuaTextPrint(text, "sbc.name=%q\n", constraint.name);
     LuaTextMembers(text, "sbc", {{"enabled", constraint.enabled}});
     LuaTextPrint(text, "--{{\nsbc.draw_size=%f\n--}}\n", constraint.draw_size);
     LuaTextLocal(text, "cst", "sbc.data.%s", kKinds[constraint.data.type].member);
@@ -345,4 +349,20 @@ void SoftConstraintWriteLua(const SoftConstraint &constraint, uint32_t save_flag
     if (const AnchorConstraint *anchor = get_anchor(constraint)) write_anchor(*anchor, second, text);
     if (const JointConstraint *joint = get_joint(constraint)) write_joint(*joint, second, text);
     LuaTextPrint(text, "sbc:Build()\n");
+}
+
+void SoftBodyWriteConstraints(const SoftBody &softbody, uint32_t save_flags, LuaText *text) {
+    for (const SoftConstraint *constraint : softbody.constraints) {
+        if (!SoftConstraintGetSecond(*constraint) || save_flags & fPhysicsConstraints)
+            write(*constraint, save_flags, text);
+    }
+}
+
+void SoftBodyWriteTies(const SoftBody &softbody, LuaText *text) {
+    for (const SoftConstraint *constraint : softbody.constraints) {
+        if (!SoftConstraintGetSecond(*constraint)) continue;
+        LuaTextItem(text);
+        LuaTextLocal(text, "pob", "scn%s", get_path(*softbody.physicobject));
+        write(*constraint, fRoot, text);
+    }
 }

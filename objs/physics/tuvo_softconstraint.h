@@ -93,5 +93,3 @@ void SoftBodyPrepareContacts(SoftBody *softbody); // who may meet whom
 void SoftBodyHoldAnchors(SoftBody *softbody);     // before the step is solved
 bool SoftBodyIsTied(const SoftBody &softbody);    // to something that would fall without it
 void SoftBodyMoveAnchors(SoftBody *softbody);     // after the nodes were placed elsewhere
-
-void SoftConstraintWriteLua(const SoftConstraint &constraint, uint32_t save_flags, LuaText *text); // as "sbc"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <cfloat>
 #include <climits>
 #include <cstring>
 #include <numeric>
@@ -33,6 +34,14 @@ static void remove_if(btAlignedObjectArray<T> *items, Condition condition) {
     }
 }
 
+void SoftShapesWake(const btCollisionObject *object) {
+    for (SoftShape *shape : shapes) {
+        for (int i = 0; i < shape->m_rcontacts.size(); ++i) {
+            if (shape->m_rcontacts[i].m_cti.m_colObj == object) shape->activate();
+        }
+    }
+}
+
 void SoftShapesForget(const btCollisionObject *object) {
     const btSoftBody *soft = btSoftBody::upcast(object);
     auto is_part = [&](const btSoftBody::Body &body) {
@@ -56,17 +65,50 @@ void SoftShapesForget(const btCollisionObject *object) {
     }
 }
 
-// Neighbours that follow each other would make a tree deep, and slow.
+static btDbvtNode *make_branch() { return new (btAlignedAlloc(sizeof(btDbvtNode), 16)) btDbvtNode(); }
+
+// Sorting needs an order among all of them.
+static float get_order(const btDbvtNode &leaf, int axis) {
+    float place = leaf.volume.Center()[axis];
+    return std::isnan(place) ? 0 : place;
+}
+
+// Halves them along the longest side of their box, again and again. Adding one after the other, as Bullet
+// does, is slower and gives a worse tree.
+static btDbvtNode *join_leaves(std::span<btDbvtNode *> leaves, btDbvtNode *parent) {
+    if (leaves.size() == 1) {
+        leaves[0]->parent = parent;
+        return leaves[0];
+    }
+    btDbvtNode *branch = make_branch();
+    branch->parent = parent;
+    branch->volume = leaves[0]->volume;
+    for (const btDbvtNode *leaf : leaves) Merge(branch->volume, leaf->volume, branch->volume);
+    int axis = branch->volume.Extents().maxAxis();
+    auto middle = leaves.begin() + ptrdiff_t(leaves.size() / 2);
+    std::nth_element(leaves.begin(), middle, leaves.end(), [=](const btDbvtNode *a, const btDbvtNode *b) {
+        return get_order(*a, axis) < get_order(*b, axis);
+    });
+    branch->childs[0] = join_leaves({leaves.begin(), middle}, branch);
+    branch->childs[1] = join_leaves({middle, leaves.end()}, branch);
+    return branch;
+}
+
 template <class T, class BoxOf>
 static void fill_tree(btDbvt *tree, btAlignedObjectArray<T> *items, float margin, BoxOf box_of) {
     tree->clear();
-    uint64_t count = uint64_t(items->size()), prime = 2654435761;
-    for (uint64_t i = 0; i < count; ++i) {
-        T &item = (*items)[int(i * prime % count)];
-        btDbvtVolume box = box_of(item);
-        box.Expand({margin, margin, margin});
-        item.m_leaf = tree->insert(box, &item);
+    std::vector<btDbvtNode *> leaves;
+    for (int i = 0; i < items->size(); ++i) {
+        T &item = (*items)[i];
+        item.m_leaf = make_branch();
+        item.m_leaf->data = &item;
+        item.m_leaf->childs[1] = nullptr; // that makes it a leaf
+        item.m_leaf->volume = box_of(item);
+        item.m_leaf->volume.Expand({margin, margin, margin});
+        leaves.push_back(item.m_leaf);
     }
+    tree->m_leaves = int(leaves.size());
+    if (!leaves.empty()) tree->m_root = join_leaves(leaves, nullptr);
 }
 
 // The trees that find nodes and faces, with their margin around each.
@@ -139,8 +181,8 @@ void SoftShapeBuild(SoftShape *shape, std::span<const vec3> points, std::span<co
                     std::span<const uint16_t> materials, size_t material_count) {
     SoftShapesForget(shape);
     shape->releaseClusters();
-    shape->m_links.clear();
-    shape->m_faces.clear();
+    shape->m_links.resizeNoInitialize(0);
+    shape->m_faces.resizeNoInitialize(0);
     make_materials(shape, material_count);
     make_nodes(shape, points.size());
     place_nodes(shape, points);
@@ -255,13 +297,37 @@ void SoftShapeBend(SoftShape *shape, int distance) {
 
 void SoftShapeShuffle(SoftShape *shape) {
     shape->randomizeConstraints();
-    fill_trees(shape); // leaves know faces by their place
+    for (int i = 0; i < shape->m_faces.size(); ++i) shape->m_faces[i].m_leaf->data = &shape->m_faces[i];
+}
+
+// A cluster weighs and turns as its nodes do, of which some may be held by now. Bullet asks only once.
+static void weigh_cluster(btSoftBody::Cluster *cluster) {
+    cluster->m_containsAnchor = false;
+    float sum = 0;
+    btMatrix3x3 inertia(0, 0, 0, 0, 0, 0, 0, 0, 0);
+    for (int i = 0; i < cluster->m_nodes.size(); ++i) {
+        float inverse_mass = cluster->m_nodes[i]->m_im,
+              mass = inverse_mass > 0 ? 1 / inverse_mass : BT_LARGE_FLOAT;
+        cluster->m_containsAnchor |= inverse_mass <= 0;
+        cluster->m_masses[i] = mass;
+        sum += mass;
+        btVector3 arm = cluster->m_framerefs[i];
+        for (int row = 0; row < 3; ++row) {
+            inertia[row] -= arm * (arm[row] * mass);
+            inertia[row][row] += arm.length2() * mass;
+        }
+    }
+    cluster->m_imass = 1 / sum;
+    bool turns = !cluster->m_containsAnchor && inertia.determinant() > FLT_MIN;
+    cluster->m_locii = turns ? inertia.inverse() : btMatrix3x3(0, 0, 0, 0, 0, 0, 0, 0, 0);
 }
 
 void SoftShapeMakeClusters(SoftShape *shape, uint32_t count, uint32_t passes) {
     SoftShapesForget(shape);
     int most = std::min(count, uint32_t(shape->m_nodes.size()));
     shape->generateClusters(most, count ? int(std::min(passes, uint32_t(INT_MAX))) : 0);
+    for (int i = 0; i < shape->m_clusters.size(); ++i) weigh_cluster(shape->m_clusters[i]);
+    shape->updateClusters();
 }
 
 void SoftShapeFreeClusters(SoftShape *shape) {
@@ -272,6 +338,7 @@ void SoftShapeFreeClusters(SoftShape *shape) {
 void SoftShapeRefresh(SoftShape *shape) {
     if (!shape->m_bUpdateRtCst) return;
     shape->m_bUpdateRtCst = false; // or Bullet does it
+    for (int i = 0; i < shape->m_clusters.size(); ++i) weigh_cluster(shape->m_clusters[i]);
     for (int i = 0; i < shape->m_links.size(); ++i) {
         btSoftBody::Link &link = shape->m_links[i];
         float inverse_mass = link.m_n[0]->m_im + link.m_n[1]->m_im;

@@ -16,6 +16,7 @@ struct SoftShape : btSoftBody {
 
     SoftBody *softbody;            // whose shape it is
     btVector3 gravity = {0, 0, 0}; // its own; zero for the World's
+    bool is_loaded = false;        // a free body lies on it, since the last step
 };
 
 // Nodes at the points, links along the edges of the triangles, and faces. Everything that it had goes, but
@@ -36,5 +37,6 @@ void SoftShapeFreeClusters(SoftShape *shape);
 
 void SoftShapeRefresh(SoftShape *shape); // after changes of masses and materials, before it is stepped
 
-// Every soft body forgets its contacts with the object, whose address may soon be another's.
+// Of all soft bodies: those that touch the object wake, or forget that they do.
+void SoftShapesWake(const btCollisionObject *object);
 void SoftShapesForget(const btCollisionObject *object);

@@ -5,26 +5,11 @@
 #include "objs/physics/tuvo_softshape.h"
 
 #include <BulletSoftBody/btSoftBodyInternals.h>
+#include <utility>
 
 template <class Visit> static void each_shape(const SoftSolver &solver, Visit visit) {
     for (int i = 0; solver.softbodies && i < solver.softbodies->size(); ++i)
         visit(static_cast<SoftShape *>((*solver.softbodies)[i]));
-}
-
-void SoftSolver::prepare_contacts() {
-    each_shape(*this, [](SoftShape *shape) { SoftBodyPrepareContacts(shape->softbody); });
-}
-
-static bool is_free(const btCollisionObject *object) {
-    return btRigidBody::upcast(object) && !object->isStaticOrKinematicObject();
-}
-
-// What lies on it would sink in if it slept.
-static bool carries_something(const SoftShape &shape) {
-    for (int i = 0; i < shape.m_rcontacts.size(); ++i) {
-        if (is_free(shape.m_rcontacts[i].m_cti.m_colObj)) return true;
-    }
-    return SoftBodyIsTied(*shape.softbody);
 }
 
 static void fall_asleep(SoftShape *shape) {
@@ -39,10 +24,12 @@ static void fall_asleep(SoftShape *shape) {
 static void update_sleep(SoftShape *shape, float dt) {
     int state = shape->getActivationState();
     if (state == ISLAND_SLEEPING || state == DISABLE_DEACTIVATION) return;
+    // What lies on it, or hangs from it, would sink if it slept.
+    if (std::exchange(shape->is_loaded, false) || SoftBodyIsTied(*shape->softbody)) return shape->activate();
     float speed = VecMagnitude(*SoftBodyGetVelocity(shape->softbody, -1));
     if (speed && speed < shape->m_sleepingThreshold)
         shape->setDeactivationTime(shape->getDeactivationTime() + dt);
-    if (gDisableDeactivation || !gDeactivationTime || carries_something(*shape)) return;
+    if (gDisableDeactivation || !gDeactivationTime) return;
     bool is_over = state == ACTIVE_TAG && shape->getDeactivationTime() > gDeactivationTime;
     if (is_over || state == WANTS_DEACTIVATION) fall_asleep(shape);
 }
@@ -52,15 +39,21 @@ static bool is_flat(const SoftShape &shape) {
     return shape.m_cfg.kPR && std::fabs(shape.getVolume()) < 1e-6f;
 }
 
+// They would go on as they moved when something took hold of them.
+static void stop_held_nodes(SoftShape *shape) {
+    for (int i = 0; i < shape->m_nodes.size(); ++i) {
+        if (shape->m_nodes[i].m_im <= 0) shape->m_nodes[i].m_v.setZero();
+    }
+}
+
 void SoftSolver::predictMotion(btScalar dt) {
     each_shape(*this, [&](SoftShape *shape) {
         update_sleep(shape, dt);
         shape->m_sst.sdt = dt; // also those at rest meet others
         shape->m_sst.isdt = 1 / dt;
-        shape->m_rcontacts.resizeNoInitialize(0);
-        shape->m_scontacts.resizeNoInitialize(0);
         if (!shape->isActive()) return;
         SoftShapeRefresh(shape);
+        stop_held_nodes(shape);
         btVector3 *world_gravity = &shape->m_worldInfo->m_gravity;
         Holding gravity(world_gravity, shape->gravity.isZero() ? *world_gravity : shape->gravity);
         Holding pressure(&shape->m_cfg.kPR, is_flat(*shape) ? 0 : shape->m_cfg.kPR);
@@ -90,19 +83,20 @@ void SoftSolver::updateSoftBodies() {
     });
 }
 
-static void wake(btSoftBody *softbody, const btCollisionObject *other) {
-    const btRigidBody *body = btRigidBody::upcast(other);
-    bool moves =
-        body && other->isActive() &&
-        (is_free(other) || !body->getLinearVelocity().isZero() || !body->getAngularVelocity().isZero());
-    if (moves && !softbody->isActive()) softbody->activate();
+static bool is_moving(const btRigidBody &body) {
+    return !body.getLinearVelocity().isZero() || !body.getAngularVelocity().isZero();
 }
 
 void SoftSolver::processCollision(btSoftBody *softbody, const btCollisionObjectWrapper *other) {
     int contacts = softbody->m_rcontacts.size(), joints = softbody->m_joints.size();
     softbody->defaultCollisionHandler(other);
-    if (softbody->m_rcontacts.size() > contacts || softbody->m_joints.size() > joints)
-        wake(softbody, other->getCollisionObject());
+    if (softbody->m_rcontacts.size() == contacts && softbody->m_joints.size() == joints) return;
+    const btRigidBody *body = btRigidBody::upcast(other->getCollisionObject());
+    bool is_free = body && !body->isStaticOrKinematicObject();
+    if (is_free) static_cast<SoftShape *>(softbody)->is_loaded = true;
+    if (softbody->isActive()) return;
+    if (body && body->isActive() && (is_free || is_moving(*body))) return softbody->activate();
+    softbody->m_rcontacts.resizeNoInitialize(contacts); // it rests on what it knows
 }
 
 void SoftSolver::processCollision(btSoftBody *softbody, btSoftBody *other) {

@@ -8,7 +8,6 @@
 struct SoftSolver : btDefaultSoftBodySolver {
     // Bullet would keep a copy, in which whoever an event removes during a step still is.
     void optimize(btAlignedObjectArray<btSoftBody *> &, bool) override {}
-    void prepare_contacts(); // before they are looked for
 
     void predictMotion(btScalar dt) override;
     void solveConstraints(btScalar dt) override;
