@@ -30,6 +30,11 @@ struct PhysicsTest : ObjectTest {
         return object;
     }
 
+    // Notes them as "Collide box ".
+    static void listen_to(Object *object, std::initializer_list<int> events) {
+        for (int event : events) ListAdd(&object->handler.callbacks, new EventCallback{event, hear});
+    }
+
     void step(float seconds) {
         app_run.stats.app_time += seconds;
         WorldUpdate(app_world);

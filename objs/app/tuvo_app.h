@@ -16,6 +16,7 @@ struct AppRequest;
 struct Object;
 struct Scene;
 struct ScriptModule;
+struct World;
 
 struct _App {
     int32_t profile = 0;    // the graphics level that scripts and shaders are told
@@ -64,6 +65,9 @@ void AppReset(bool reload);
 void AppTick(float step_delta);         // seconds that pass in kStep; otherwise the clock decides
 void AppUpdate(Scene *scene = nullptr); // null for all
 void AppDraw();
+
+World *AppAddPhysics(); // with all that the scenes hold; the World that there is, if there is one
+void AppRemovePhysics();
 
 bool AppUpdateSoundConfig(); // false when the audio layer has this configuration already
 

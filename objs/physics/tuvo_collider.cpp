@@ -230,7 +230,7 @@ static void replace_shape(Collider *collider, btCollisionShape *shape, ColliderM
     delete old_mesh;
 }
 
-static void free_shape(Collider *collider) {
+void ColliderFreeShape(Collider *collider) {
     WorldAbsence absence(collider->physicobject); // contacts with it end
     replace_shape(collider, nullptr, nullptr);
 }
@@ -285,18 +285,8 @@ void ColliderDynamicUpdate(Collider *collider) {
     }
 }
 
-void ColliderSetMargin(Collider *collider, float margin) {
-    collider->margin = margin;
-    ColliderUpdate(collider);
-}
-
-void ColliderSetLocalTransform(Collider *collider, const mat4 &matrix) {
-    collider->local_matrix = matrix;
-    ColliderUpdate(collider);
-}
-
 void ColliderFree(Collider *collider) {
-    free_shape(collider);
+    ColliderFreeShape(collider);
     RefFree(collider);
 }
 
@@ -316,7 +306,7 @@ bool ColliderSetGeometry(Collider *collider, const char *name) {
     bool has_slots = collider->data.type == kTriangleMesh && *use;
     collider->physicmaterials.clear();
     collider->physicmaterials.resize(has_slots ? (*use)->geometry.primitive_names.size() : 1);
-    free_shape(collider);
+    ColliderFreeShape(collider);
     return true;
 }
 

@@ -67,18 +67,15 @@ void ColliderFree(Collider *collider); // not out of its owner's list
 void ColliderSetName(Collider *collider, const char *name);
 bool ColliderSetGeometry(Collider *collider, const char *mesh); // by name or uid; false for kinds without one
 bool ColliderSetPhysicMaterial(Collider *collider, uint16_t index, PhysicMaterial *physicmaterial);
-void ColliderSetMargin(Collider *collider, float margin);
-void ColliderSetLocalTransform(Collider *collider, const mat4 &matrix);
 
 AssetUse<Mesh> *ColliderGetMesh(Collider *collider); // null for kinds without one
 
 // The shape, and its place in the owner's compound, as the settings ask for them.
 void ColliderBuild(Collider *collider);
-void ColliderUpdate(Collider *collider);           // likewise, once it is built
+void ColliderUpdate(Collider *collider); // likewise, once it is built
+void ColliderFreeShape(Collider *collider);
 void ColliderSetTraversalMode(Collider *collider); // from physic_traversal_mode
 void ColliderDynamicUpdate(Collider *collider); // to the owner's bounds, or to where the mesh has its points
 
 // That a contact with the shape's part of this number meets, or null.
 PhysicMaterial *ColliderFindMaterial(const Collider *collider, int32_t index);
-
-void ColliderWriteLua(const Collider *collider, LuaText *text); // as "col"

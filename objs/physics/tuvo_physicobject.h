@@ -37,9 +37,19 @@ enum PhysicObjectFlag : uint32_t {
     kPhysicMaterialCallback = 2, // contacts follow the colliders' materials and raise OnContact
 };
 
+// What every update reads comes first.
 struct PhysicObject {
     Object *object = nullptr; // the owner, or what the owner is a part of
     PhysicOwnerKind owner = kOwnerObject;
+    bool has_moved = false;       // by the simulation, since the owner got its place
+    bool has_work = false;        // more for updates than to keep the owner there; see physicobject_note_work
+    mat4 place = mat4_identity(); // that the owner got last
+    btCollisionObject *collision_object = nullptr; // null until it is built; one of the next two or neither
+    btRigidBody *bullet_rigidbody = nullptr;
+    btSoftBody *bullet_softbody = nullptr;
+    btCompoundShape *compound_shape = nullptr; // of all colliders
+    vec3 scale = {1, 1, 1};                    // negative when mirrored
+
     int32_t part_index = -1; // of a bone
     void *part = nullptr;    // the bone itself
     uint32_t flags = 0;
@@ -50,20 +60,15 @@ struct PhysicObject {
     float friction = 0.5f, restitution = 0;
     // Two meet if the mask of each shares a bit with the other's filter.
     int32_t collisionlayer_mask = 0, collisionlayer_filter = 0;
-
-    btCollisionObject *collision_object = nullptr; // null until it is built; one of the next two or neither
-    btRigidBody *bullet_rigidbody = nullptr;
-    btSoftBody *bullet_softbody = nullptr;
-    btCompoundShape *compound_shape = nullptr; // of all colliders
-    vec3 scale = {1, 1, 1};                    // negative when mirrored
-    mat4 place = mat4_identity();              // that the owner got last
-    bool has_moved = false;                    // since then, by the simulation
     std::vector<PhysicUser *> users;
 };
+// After a change of what makes updates longer: being pushed by the owner, colliders that follow it,
+// constraints that go once they break.
+void physicobject_note_work(PhysicObject *physicobject);
 
 // What becomes of a PhysicObject, for those that hold on to it.
 enum class PhysicNews {
-    kPlacing,  // it is about to be placed elsewhere, by no simulation
+    kPlacing,  // it stands elsewhere now, by no simulation
     kJoined,   // it is in the World now
     kLeaving,  // it is about to leave the World
     kStripped, // Bullet's objects are about to be deleted
@@ -88,9 +93,13 @@ Collider *PhysicObjectAddCollider(PhysicObject *physicobject, const char *text,
                                   int32_t type); // null when full
 // Null removes all. With update, the body's inertia follows.
 bool PhysicObjectRemoveCollider(PhysicObject *physicobject, Collider *collider, bool update);
+// Takes over the colliders of what hangs from the object, with which it moves as one then. Without keep, its
+// own go first. False when there are none to take.
+bool PhysicObjectGenerateColliders(PhysicObject *physicobject, bool keep);
 RigidBody *PhysicObjectAddRigidBody(PhysicObject *physicobject);
 
 void PhysicObjectBuild(PhysicObject *physicobject);
+void PhysicObjectUpdateDynamicColliders(PhysicObject *physicobject); // after its owner's bounds
 void physicobject_choose_shape(PhysicObject *physicobject); // after a change among the colliders' shapes
 
 // Places the body; with initial, it returns there when it is reset.
@@ -101,16 +110,19 @@ void PhysicObjectUpdate(PhysicObject *physicobject); // in every frame: between 
 bool PhysicObjectIsStatic(const PhysicObject *physicobject);
 bool PhysicObjectIsKinematic(const PhysicObject *physicobject); // moved by its owner, not by forces
 
-void PhysicObjectSetFriction(PhysicObject *physicobject, float friction);
-void PhysicObjectSetRestitution(PhysicObject *physicobject, float restitution);
+int32_t PhysicObjectGetActivationState(const PhysicObject *physicobject); // kDeactivated until it is built
+
+void PhysicObjectApplySurface(PhysicObject *physicobject); // after a change of friction or restitution
 void PhysicObjectSetMaterialCallback(PhysicObject *physicobject, bool on);
-void PhysicObjectSetCollisionlayerMask(PhysicObject *physicobject, int32_t mask);
-void PhysicObjectSetCollisionlayerFilter(PhysicObject *physicobject, int32_t filter);
 // Two PhysicObjects, or one and whoever else has a mask and a filter.
 inline bool PhysicLayersMeet(int32_t mask0, int32_t filter0, int32_t mask1, int32_t filter1) {
     return mask0 & filter1 && mask1 & filter0;
 }
 
-void PhysicObjectWriteLua(const PhysicObject *physicobject, uint32_t save_flags, LuaText *text); // as "pob"
-// The end of a line that looks a body up in the scene "scn": ":GetObject(12).physicobject".
+// The owner is a variable. The World takes the new one in if there is one.
+void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, uint32_t save_flags,
+                          LuaText *text);
+// What ties it to others, once the text has made them all. Null writes nothing.
+void PhysicObjectWriteTies(const PhysicObject *physicobject, LuaText *text);
+// For a line that looks it up in the scene "scn": "scn:GetObject(12).physicobject".
 std::string PhysicObjectGetPath(const PhysicObject &physicobject);

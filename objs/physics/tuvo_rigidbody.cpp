@@ -103,6 +103,7 @@ void RigidBodySetMass(RigidBody *rigidbody, float mass, float form_factor) {
 
 static void set_flag(RigidBody *rigidbody, uint32_t flag, bool on) {
     rigidbody->flags = on ? rigidbody->flags | flag : rigidbody->flags & ~flag;
+    physicobject_note_work(rigidbody->physicobject);
 }
 
 void RigidBodySetKinematic(RigidBody *rigidbody, bool on) {
@@ -118,56 +119,33 @@ void RigidBodySetGravity(RigidBody *rigidbody, vec3 gravity) {
     }
 }
 
-// Those that Bullet's body only has to be told of.
-static void refresh(RigidBody *rigidbody) {
+void RigidBodyApplySettings(RigidBody *rigidbody) {
     if (btRigidBody *body = get_body(rigidbody)) apply_settings(*rigidbody, body);
 }
 
-void RigidBodySetDisableContactResponse(RigidBody *rigidbody, bool on) {
-    set_flag(rigidbody, kRigidBodyNoResponse, on);
-    refresh(rigidbody);
+// A btVector3 begins with the same three floats.
+static vec3 *in_place(const btVector3 &vector) {
+    return reinterpret_cast<vec3 *>(const_cast<btVector3 *>(&vector));
 }
 
-void RigidBodySetLinearFactor(RigidBody *rigidbody, vec3 factor) {
-    rigidbody->linear_factor = factor;
-    refresh(rigidbody);
+vec3 *RigidBodyGetForce(const RigidBody *rigidbody) {
+    const btRigidBody *body = get_body(rigidbody);
+    return body ? in_place(body->getTotalForce()) : nullptr;
 }
 
-void RigidBodySetAngularFactor(RigidBody *rigidbody, vec3 factor) {
-    rigidbody->angular_factor = factor;
-    refresh(rigidbody);
+vec3 *RigidBodyGetTorque(const RigidBody *rigidbody) {
+    const btRigidBody *body = get_body(rigidbody);
+    return body ? in_place(body->getTotalTorque()) : nullptr;
 }
 
-void RigidBodySetAnisotropicFriction(RigidBody *rigidbody, vec3 friction) {
-    rigidbody->anisotropic_friction = friction;
-    refresh(rigidbody);
+vec3 *RigidBodyGetLinearVelocity(const RigidBody *rigidbody) {
+    const btRigidBody *body = get_body(rigidbody);
+    return body ? in_place(body->getLinearVelocity()) : nullptr;
 }
 
-void RigidBodySetDamping(RigidBody *rigidbody, float linear, float angular) {
-    rigidbody->linear_damping = linear;
-    rigidbody->angular_damping = angular;
-    refresh(rigidbody);
-}
-
-void RigidBodySetSleepingThresholds(RigidBody *rigidbody, float linear, float angular) {
-    rigidbody->linear_sleeping_threshold = linear;
-    rigidbody->angular_sleeping_threshold = angular;
-    refresh(rigidbody);
-}
-
-void RigidBodySetContactProcessingThreshold(RigidBody *rigidbody, float threshold) {
-    rigidbody->contact_processing_threshold = threshold;
-    refresh(rigidbody);
-}
-
-void RigidBodySetMotionThreshold(RigidBody *rigidbody, float threshold) {
-    rigidbody->motion_threshold = threshold;
-    refresh(rigidbody);
-}
-
-void RigidBodySetSweptSphereRadius(RigidBody *rigidbody, float radius) {
-    rigidbody->swept_sphere_radius = radius;
-    refresh(rigidbody);
+vec3 *RigidBodyGetAngularVelocity(const RigidBody *rigidbody) {
+    const btRigidBody *body = get_body(rigidbody);
+    return body ? in_place(body->getAngularVelocity()) : nullptr;
 }
 
 int32_t RigidBodyGetActivationState(const RigidBody *rigidbody) {

@@ -35,6 +35,9 @@ struct RigidBody {
     float motion_threshold = 0.01f, swept_sphere_radius = 0; // for fast bodies
     vec3 gravity;                                            // zero for the World's
     List<RigidConstraint, uint16_t> constraints;             // that start at this body
+
+    // What scripts see of the motion: copies from when they last asked, or the body last moved.
+    vec3 force, torque, linear_velocity, angular_velocity;
 };
 
 RigidBody *RigidBodyNew(PhysicObject *physicobject);
@@ -44,21 +47,19 @@ void RigidBodyBuild(RigidBody *rigidbody); // the settings to a new body of Bull
 void RigidBodySetMass(RigidBody *rigidbody, float mass, float form_factor);
 void RigidBodySetKinematic(RigidBody *rigidbody, bool on);
 void RigidBodySetGravity(RigidBody *rigidbody, vec3 gravity);
-void RigidBodySetDisableContactResponse(RigidBody *rigidbody, bool on);
-void RigidBodySetLinearFactor(RigidBody *rigidbody, vec3 factor);
-void RigidBodySetAngularFactor(RigidBody *rigidbody, vec3 factor);
-void RigidBodySetAnisotropicFriction(RigidBody *rigidbody, vec3 friction);
-void RigidBodySetDamping(RigidBody *rigidbody, float linear, float angular);
-void RigidBodySetSleepingThresholds(RigidBody *rigidbody, float linear, float angular);
-void RigidBodySetContactProcessingThreshold(RigidBody *rigidbody, float threshold);
-void RigidBodySetMotionThreshold(RigidBody *rigidbody, float threshold);
-void RigidBodySetSweptSphereRadius(RigidBody *rigidbody, float radius);
+void RigidBodyApplySettings(RigidBody *rigidbody); // after a change of those that need nothing else
 
 // What follows needs a built body, and does nothing without one.
 int32_t RigidBodyGetActivationState(const RigidBody *rigidbody); // kDeactivated without a body
 void RigidBodyActivate(RigidBody *rigidbody, bool force);
 void RigidBodySetActivationState(RigidBody *rigidbody, ActivationState state); // but by force
 void RigidBodyWake(RigidBody *rigidbody); // by force, unless a script has chosen one of the last two states
+
+// In Bullet's body, where they change with every step; null without one.
+vec3 *RigidBodyGetForce(const RigidBody *rigidbody);
+vec3 *RigidBodyGetTorque(const RigidBody *rigidbody);
+vec3 *RigidBodyGetLinearVelocity(const RigidBody *rigidbody);
+vec3 *RigidBodyGetAngularVelocity(const RigidBody *rigidbody);
 
 void RigidBodyClearForces(RigidBody *rigidbody);
 void RigidBodyClearVelocities(RigidBody *rigidbody);

@@ -4,6 +4,7 @@
 #include "objs/base/tuvo_run.h"
 #include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_rigidconstraint.h"
+#include "objs/physics/tuvo_worldray.h"
 #include "objs/physics/tuvo_worldsettings.h"
 
 #include <climits>
@@ -56,10 +57,12 @@ void WorldFree() {
     World *world = app_world;
     if (!world) return;
     empty(world);
+    WorldRemoveRaycasts(world);
     WorldRemoveCollisionLayer(world, nullptr);
     WorldGetSoftInfo().m_dispatcher = nullptr;
     WorldGetSoftInfo().m_broadphase = nullptr;
     app_world = nullptr;
+    world->bullet->dynamics.meetings.is_telling = false;
     LvmInvalidate(world);
     RefRetire(world, release);
 }

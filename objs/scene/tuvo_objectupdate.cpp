@@ -39,7 +39,11 @@ static bool update_one(Object *object, bool with_physics, bool with_bounds) {
     if (is_first || (object->flags & (kObjectVisible | kObjectSticky)) == kObjectVisible) {
         ObjectPlace(object);
         if (with_physics && object->physicobject) PhysicObjectUpdate(object->physicobject);
-        if (with_bounds || is_first) update_bounds(object);
+        if (with_bounds || is_first) {
+            update_bounds(object);
+            if (object->physicobject && object->physicobject->has_work)
+                PhysicObjectUpdateDynamicColliders(object->physicobject);
+        }
     }
 
     if (is_first) {

@@ -3,6 +3,8 @@
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/physics/tuvo_physicobject.h"
+#include "objs/skeleton/tuvo_skeletalmesh.h"
 #include "objs/sound/tuvo_audiopreset.h"
 #include "objs/sound/tuvo_sfx.h"
 #include "objs/sound/tuvo_soundsource.h"
@@ -89,11 +91,26 @@ static void write_subscenes(const Scene &scene, LuaText *text) {
     }
 }
 
+static void write_ties(const Scene &scene, LuaText *text) {
+    LuaTextList list(text);
+    bool has_bodies = false;
+    for (const Object *object : scene.objects) {
+        if (!is_saved(object)) continue;
+        has_bodies |= object->physicobject != nullptr;
+        PhysicObjectWriteTies(object->physicobject, text);
+        const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(object);
+        for (size_t i = 0; mesh && i < mesh->bones.count; ++i)
+            PhysicObjectWriteTies(mesh->bones[i]->physicobject, text);
+    }
+    if (has_bodies) LuaTextPrint(text, "if App.world then App.world:Optimize() end\n");
+}
+
 void SceneWriteLua(const Scene *scene, LuaText *text) {
     LuaTextLocal(text, "scn", "Scene.New(%q)", scene->asset->name);
     ScriptSave(text, "scn", scene);
     HandlerWriteLuaOf(scene->handler, "scn", text);
     write_objects(*scene, text);
+    write_ties(*scene, text);
     write_renderlayers(*scene, text);
     write_subscenes(*scene, text);
     write_soundgroups(*scene, text);

@@ -4,6 +4,8 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/object/tuvo_objectplace.h"
+#include "objs/object/tuvo_scene.h"
+#include "objs/physics/tuvo_physicobject.h"
 #include "objs/skeleton/tuvo_skin.h"
 
 SkeletalMesh *SkeletalMeshNew(Object *object) {
@@ -91,7 +93,25 @@ static mat4 get_skin_matrix(const SkeletalMesh &mesh, const Bone &bone) {
     return mat4_is_finite(skin) ? skin : mat4();
 }
 
-bool SkeletalMeshUpdatePose(SkeletalMesh *mesh) {
+// Bones without a body follow the nearest one above them that has one.
+static void follow_bodies(SkeletalMesh *mesh) {
+    std::vector<bool> follows(mesh->bones.count);
+    for (Bone *bone : mesh->bones) {
+        const Bone *parent = SkeletalMeshGetParentBone(*mesh, *bone);
+        if (bone->physicobject) {
+            PhysicObjectUpdate(bone->physicobject);
+        } else if (parent && follows[parent->index]) {
+            bone->pose_matrix = mat4_mul(parent->pose_matrix, bone->transform.basis_matrix);
+        } else {
+            continue;
+        }
+        follows[bone->index] = true;
+    }
+}
+
+static bool has_body(const Bone *bone) { return bone->physicobject; }
+
+bool SkeletalMeshUpdatePose(SkeletalMesh *mesh, bool with_physics) {
     ProfilerZone zone("SkeletalMeshUpdatePose");
     RefHold hold;
     for (Bone *bone : mesh->bones) {
@@ -101,6 +121,7 @@ bool SkeletalMeshUpdatePose(SkeletalMesh *mesh) {
     }
     ObjectRaise(mesh->object, kOnBegin);
     ObjectRaise(mesh->object, kOnEnd);
+    if (with_physics && std::any_of(mesh->bones.begin(), mesh->bones.end(), has_body)) follow_bodies(mesh);
     bool has_moved = false;
     for (Bone *bone : mesh->bones) {
         mat4 skin = get_skin_matrix(*mesh, *bone);
@@ -137,7 +158,7 @@ void SkeletalMeshUpdateBounds(SkeletalMesh *mesh, Object *object) {
     if (!mesh->skeleton) return ObjectSetScaleBox(object);
     ProfilerZone zone("SkeletalMeshUpdateBounds");
     RefHold hold;
-    SkeletalMeshUpdatePose(mesh);
+    SkeletalMeshUpdatePose(mesh, true);
     if (!mesh->skeleton) return; // a script took it away meanwhile
     SkeletalMeshFollowSkeleton(mesh);
     if (mesh->mesh) {
