@@ -265,8 +265,8 @@ void AppUpdate(Scene *scene) {
     if (app_run.state == kStep) app_run.state = kPause;
     if (is_running) AnmUpdate(&app->scenes, false);
     if (app_run.state == kPlay) {
-        if (app_world) WorldUpdate(app_world);
         ProfilerFrameBegin();
+        if (app_world) WorldUpdate(app_world);
         AppMediaUpdate();
         ProfilerFrameEnd();
     }
