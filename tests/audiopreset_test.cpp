@@ -113,3 +113,15 @@ TEST_F(AudioPresetTest, TakesTheWholeRecordsThatAreThere) {
     EXPECT_TRUE(preset->soundsources.empty());
     EXPECT_EQ(preset->edges[0].slots[0].uid, 0u);
 }
+
+TEST_F(AudioPresetTest, ScriptsFadeWhileAnotherTextBuilds) {
+    run("set=scn:AddAudioPreset('mix',0) a.flags=32 set:SaveSnapshot(false) a.gain=.5 return 0");
+    Scene *scene = LibGetScene("level");
+    LvmThread *thread = HandlerAddThread(&scene->handler, "main");
+    SceneBuild build(scene);
+    const char *code = "Lib:GetScene('level'):GetAudioPreset('mix').gain=2";
+    EXPECT_EQ(LvmRun(nullptr, code, "saved"), kLvmCompleted);
+    EXPECT_EQ(run("a.gain"), "0.5");
+    EXPECT_EQ(LvmRun(thread, code, "event"), kLvmCompleted);
+    EXPECT_EQ(run("a.gain"), "2");
+}
