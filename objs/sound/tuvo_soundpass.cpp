@@ -88,26 +88,8 @@ static void start(SoundSource *source) {
     source->voice = kSoundHeard;
 }
 
-static void send_vector(const SoundSource &source, ALenum name, vec3 value) {
-    ProfilerCall("SfxSourcefv", alSourcefv, source.source_id, name, &value.x);
-}
-
-static void send_place(SoundSource *source) {
-    vec3 place = get_place(*source);
-    int speaker_type = source->object->data.subkind;
-    if (speaker_type == kAmbient) return;
-    send_vector(*source, AL_POSITION, place);
-    if (speaker_type == kDirectional) {
-        return send_vector(*source, AL_DIRECTION, SoundGetDirection(*source->object));
-    }
-    if (source->flags & kSoundAutoVelocity) {
-        SoundSourceSetVelocity(source, SoundGetVelocity(*source->object, source->last_position));
-        source->last_position = place;
-    }
-}
-
 static void hear(SoundSource *source) {
-    send_place(source);
+    SoundSourceSendPlace(source);
     SoundSourceSync(source);
     if (source->voice != kSoundHeard || source->must_seek) {
         start(source);

@@ -139,6 +139,7 @@ bool SoundSourceDisableStreaming(SoundSource *source);
 
 vec3 SoundGetDirection(const Object &object);               // its -Z axis
 vec3 SoundGetVelocity(const Object &object, vec3 position); // since it was there; (0, 0, 0) for nowhere
+void SoundSourceSendPlace(SoundSource *source);             // to OpenAL, with its velocity
 void SoundSourcesUpdate(vec3 listener);                     // the sound pass
 
 void SoundSourceSetParameter(SoundSource *source, const SourceParameter &parameter, float value);
