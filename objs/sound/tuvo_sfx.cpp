@@ -95,6 +95,7 @@ static bool use_device(ALCdevice *device, bool is_loopback, const SfxConfig &con
 static void open_device(const SfxConfig &config) {
     if (!use_device(alcOpenDevice(nullptr), false, config)) {
         use_device(alcLoopbackOpenDeviceSOFT(nullptr), true, config);
+        LogPrint("There is no sound device to play on: all goes on, but nothing is heard.\n");
     }
     alcMakeContextCurrent(sfx->context);
     utils_copy_text(sfx->device_specifier, get_text(ALC_DEVICE_SPECIFIER));
