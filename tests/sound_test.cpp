@@ -104,6 +104,17 @@ TEST_P(SoundWays, GoesOnAfterALongFrame) {
     EXPECT_FALSE(is_silence(hear()));
 }
 
+TEST_P(SoundWays, EndsWhenItIsSentToItsEnd) {
+    run("snd:Seek(7) snd:Play()");
+    for (int i = 0; i < 3; ++i) hear();
+    EXPECT_EQ(get("Sfx.mono_count..snd:GetPlaybackTime()"), "00");
+    run("snd:Play()");
+    EXPECT_FALSE(is_silence(hear()));
+    run("snd:Seek(7)");
+    for (int i = 0; i < 3; ++i) hear();
+    EXPECT_EQ(get("Sfx.mono_count..snd.state..snd:GetPlaybackTime()"), "000");
+}
+
 TEST_P(SoundWays, BeginsAtItsWarmStart) {
     run("snd.warmstart, snd.auto_play = 0.8, true snd:SetSoundBuffer(Lib:GetSoundBuffer('tone'))");
     EXPECT_NEAR(time(), 0.8f, 0.01f);

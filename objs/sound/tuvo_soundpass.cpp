@@ -29,7 +29,7 @@ static uint64_t get_rank(const SoundSource &source, vec3 listener) {
 
 static bool go_on_unheard(SoundSource *source) {
     float end = source->soundbuffer->info.total_time;
-    source->position += app_run.stats.delta_time * source->parameters.pitch;
+    source->position += app_run.stats.delta_time * std::max(source->parameters.pitch, 0.0f);
     if (source->position < end) return true;
     if (!(source->flags & kSoundAutoLoop) || !end) return false;
     float start = source->stream ? std::min(SoundSourceGetStart(*source), end / 2) : 0;
@@ -82,7 +82,7 @@ static void start(SoundSource *source) {
         SoundStreamSeek(source->stream, source->position);
         source->must_seek = false;
     } else if (!source->stream && !is_paused && source->position) {
-        ProfilerCall("SfxSourcef", alSourcef, source->source_id, AL_SEC_OFFSET, source->position);
+        SoundSourceSendPosition(source);
     }
     if (source->stream) SoundSourceUpdate(source);
     ProfilerCall("SfxPlay", alSourcePlay, source->source_id);

@@ -83,14 +83,20 @@ bool SoundSourceStop(SoundSource *source) {
     return true;
 }
 
+// OpenAL refuses the very end of a sound.
+void SoundSourceSendPosition(SoundSource *source) {
+    float last = source->soundbuffer ? source->soundbuffer->info.total_time - 0.005f : 0;
+    float position = std::max(std::min(source->position, last), 0.0f);
+    ProfilerCall("SfxSourcef", alSourcef, source->source_id, AL_SEC_OFFSET, position);
+}
+
 void SoundSourceSeek(SoundSource *source, float time) {
     ProfilerZone zone("SoundSourceSeek");
     const SoundBuffer *buffer = source->soundbuffer;
     float rounded = std::floor(time * 100 + 0.5f) / 100;
     source->position = std::clamp(rounded, 0.0f, buffer ? buffer->info.total_time : 0);
     source->must_seek = source->stream;
-    if (source->stream) return;
-    ProfilerCall("SfxSourcef", alSourcef, source->source_id, AL_SEC_OFFSET, source->position);
+    if (!source->stream) SoundSourceSendPosition(source);
 }
 
 float SoundSourceGetPlaybackTime(const SoundSource &source) {

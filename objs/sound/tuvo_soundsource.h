@@ -126,6 +126,7 @@ void SoundSourceSeek(SoundSource *source, float time);
 float SoundSourceGetPlaybackTime(const SoundSource &source);
 float SoundSourceGetStart(const SoundSource &source); // seconds into its sound where a loop begins anew
 void SoundSourceHalt(SoundSource *source);            // at the start of its sound, and nobody hears of it
+void SoundSourceSendPosition(SoundSource *source);    // to OpenAL, of a sound that is played whole
 void SoundSourceUpdate(SoundSource *source);          // fills its stream again
 void SoundSourceRelist(SoundSource *source, List<SoundSource, uint16_t> *playlist); // null: it plays no more
 
