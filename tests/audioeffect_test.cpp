@@ -59,6 +59,7 @@ TEST_F(AudioEffectTest, SavedOnesAreWhatTheyWere) {
         EXPECT_NE(loaded, effect);
         EXPECT_EQ(WrittenText(AudioEffectWriteLua, loaded), text);
         EXPECT_EQ(loaded->data.type, kind.value);
+        for (AudioEffect *each : {effect, loaded}) EXPECT_EQ(AudioEffectFree(each), nullptr);
     }
 }
 
