@@ -3,8 +3,7 @@
 #include "tests/sound_fixture.h"
 
 // All tests, and the hosts that they run, hear the loopback device.
-[[maybe_unused]] static const int is_silent =
-    setenv("ALSOFT_DRIVERS", "none", 1) + setenv("ALSOFT_LOGLEVEL", "0", 1);
+[[maybe_unused]] static const int is_silent = setenv("ALSOFT_DRIVERS", "none", 1);
 
 static bool is_silence(Heard heard) { return heard.both() < 0.001f; }
 

@@ -74,6 +74,7 @@ template <size_t... I> static void add_parameters(std::vector<ScriptMember> *row
     (rows->push_back(parameter<I>()), ...);
 }
 
+// The parameters stand between the two tables.
 static const ScriptMember kBefore[] = {
     reference("object", &SoundSource::object),
     property("soundbuffer", get_soundbuffer),

@@ -69,12 +69,33 @@ static void report() {
     LogPrint("AL_EXTENSIONS: %s\n\n", or_empty(alGetString(AL_EXTENSIONS)));
 }
 
-static void open_device(const SfxConfig &config) {
-    sfx->device = alcOpenDevice(nullptr);
-    sfx->is_loopback = !sfx->device;
-    if (sfx->is_loopback) sfx->device = alcLoopbackOpenDeviceSOFT(nullptr);
+static void close_device() {
+    if (!sfx->device) return;
+    alcMakeContextCurrent(nullptr);
+    if (sfx->context) alcDestroyContext(sfx->context);
+    alcCloseDevice(sfx->device);
+    sfx->context = nullptr;
+    sfx->device = nullptr;
+}
+
+// Scripts may end the process at any time, of which OpenAL would complain.
+static const struct LastCall {
+    ~LastCall() { close_device(); }
+} last_call;
+
+static bool use_device(ALCdevice *device, bool is_loopback, const SfxConfig &config) {
+    sfx->device = device;
+    sfx->is_loopback = is_loopback;
     sfx->mono_sources = get_integer(ALC_MONO_SOURCES); // it will only repeat what it is asked for
-    sfx->context = alcCreateContext(sfx->device, get_attributes(config).data());
+    if (device) sfx->context = alcCreateContext(device, get_attributes(config).data());
+    if (!sfx->context) close_device();
+    return sfx->context;
+}
+
+static void open_device(const SfxConfig &config) {
+    if (!use_device(alcOpenDevice(nullptr), false, config)) {
+        use_device(alcLoopbackOpenDeviceSOFT(nullptr), true, config);
+    }
     alcMakeContextCurrent(sfx->context);
     utils_copy_text(sfx->device_specifier, get_text(ALC_DEVICE_SPECIFIER));
     utils_copy_text(sfx->capture_device_specifier, get_text(ALC_CAPTURE_DEVICE_SPECIFIER));
@@ -100,12 +121,8 @@ void SfxInit(const SfxConfig &config) {
 void SfxExit() {
     if (!sfx->device) return;
     sfx_close_slots();
-    alcMakeContextCurrent(nullptr);
-    alcDestroyContext(sfx->context);
-    alcCloseDevice(sfx->device);
+    close_device();
     LvmInvalidate(sfx);
-    sfx->device = nullptr;
-    sfx->context = nullptr;
 }
 
 void SfxSendSettings() {

@@ -10,9 +10,8 @@
 #include <cmath>
 #include <utility>
 
-// Who comes first has the lowest rank.
 struct Turn {
-    uint64_t rank;
+    uint64_t rank; // the lowest comes first; below the priority it has the square of the distance
     SoundSource *source;
 };
 static std::vector<Turn> turns;
@@ -23,12 +22,11 @@ static vec3 get_place(const SoundSource &source) { return mat4_get_loc(source.ob
 
 static uint64_t get_rank(const SoundSource &source, vec3 listener) {
     bool is_placed = source.object->data.subkind != kAmbient;
-    float distance = is_placed ? VecDistance(get_place(source), listener) : 0;
+    float distance = is_placed ? VecSquaredLength(get_place(source) - listener) : 0;
     return uint64_t(255 - source.priority) << 32 | std::bit_cast<uint32_t>(distance);
 }
 
-static bool go_on_unheard(SoundSource *source) {
-    float end = source->soundbuffer->info.total_time;
+static bool go_on_unheard(SoundSource *source, float end) {
     source->position += app_run.stats.delta_time * std::max(source->parameters.pitch, 0.0f);
     if (source->position < end) return true;
     if (!(source->flags & kSoundAutoLoop) || !end) return false;
@@ -39,8 +37,9 @@ static bool go_on_unheard(SoundSource *source) {
 
 // OpenAL also stops when a long frame has emptied a stream's pieces.
 static bool goes_on(SoundSource *source) {
-    if (!source->soundbuffer) return false;
-    if (source->voice == kSoundVirtual) return go_on_unheard(source);
+    const SoundBuffer *buffer = source->soundbuffer;
+    if (!buffer) return false;
+    if (source->voice == kSoundVirtual) return go_on_unheard(source, buffer->info.total_time);
     if (source->voice == kSoundWaits || SoundSourceGetState(*source) != kStop) return true;
     source->voice = kSoundWaits;
     bool is_over = !source->stream || (source->stream->has_ended && !source->must_seek);
@@ -89,26 +88,8 @@ static void start(SoundSource *source) {
     source->voice = kSoundHeard;
 }
 
-static void send_vector(const SoundSource &source, ALenum name, vec3 value) {
-    ProfilerCall("SfxSourcefv", alSourcefv, source.source_id, name, &value.x);
-}
-
-static void send_place(SoundSource *source) {
-    vec3 place = get_place(*source);
-    int speaker_type = source->object->data.subkind;
-    if (speaker_type == kAmbient) return;
-    send_vector(*source, AL_POSITION, place);
-    if (speaker_type == kDirectional) {
-        return send_vector(*source, AL_DIRECTION, SoundGetDirection(*source->object));
-    }
-    if (source->flags & kSoundAutoVelocity) {
-        SoundSourceSetVelocity(source, SoundGetVelocity(*source->object, source->last_position));
-        source->last_position = place;
-    }
-}
-
 static void hear(SoundSource *source) {
-    send_place(source);
+    SoundSourceSendPlace(source);
     SoundSourceSync(source);
     if (source->voice != kSoundHeard || source->must_seek) {
         start(source);
@@ -131,7 +112,7 @@ static void record(bool is_stereo) {
             .priority = source.priority,
             .is_virtual = source.voice == kSoundVirtual,
             .is_stereo = is_stereo,
-            .distance = std::bit_cast<float>(uint32_t(turn.rank)),
+            .distance = std::sqrt(std::bit_cast<float>(uint32_t(turn.rank))),
             .gain = source.parameters.gain,
             .time = SoundSourceGetPlaybackTime(source),
             .size = stream ? uint32_t(stream->pieces.size() * stream->buffer_size) : uint32_t(samples),

@@ -135,6 +135,20 @@ vec3 SoundGetVelocity(const Object &object, vec3 position) {
     return (mat4_get_loc(object.model_matrix) - position) / (app_run.stats.delta_time + 0.001f);
 }
 
+void SoundSourceSendPlace(SoundSource *source) {
+    int speaker_type = source->object->data.subkind;
+    if (speaker_type == kAmbient) return;
+    vec3 place = mat4_get_loc(source->object->model_matrix);
+    send_vector(*source, AL_POSITION, place);
+    if (speaker_type == kDirectional) {
+        return send_vector(*source, AL_DIRECTION, SoundGetDirection(*source->object));
+    }
+    if (source->flags & kSoundAutoVelocity) {
+        SoundSourceSetVelocity(source, SoundGetVelocity(*source->object, source->last_position));
+        source->last_position = place;
+    }
+}
+
 void SoundSourceLeaveGroup(SoundSource *source) {
     if (source->group) SoundGroupRemoveSoundSource(source->group, source);
 }

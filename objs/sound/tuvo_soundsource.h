@@ -94,6 +94,7 @@ struct SoundSource {
     float position = 0;                              // seconds into its sound, when OpenAL doesn't know
     bool must_seek = false;                          // its stream has yet to go there
     bool is_held_by_app = false;                     // until the App plays again
+    AssetUse<SoundBuffer> soundbuffer;
     SourceParameters parameters;
     int32_t distance_model = kDefaultAttenuation; // what is no model of OpenAL's means the audio layer's
     float warmstart = 0;                          // seconds into the sound where playing begins
@@ -102,7 +103,6 @@ struct SoundSource {
     int32_t option = kNothing;
     SoundGroup *group = nullptr;
 
-    AssetUse<SoundBuffer> soundbuffer;
     SoundStream *stream = nullptr; // null while it plays its sound whole
     uint32_t source_id = 0;        // OpenAL's
 
@@ -139,6 +139,7 @@ bool SoundSourceDisableStreaming(SoundSource *source);
 
 vec3 SoundGetDirection(const Object &object);               // its -Z axis
 vec3 SoundGetVelocity(const Object &object, vec3 position); // since it was there; (0, 0, 0) for nowhere
+void SoundSourceSendPlace(SoundSource *source);             // to OpenAL, with its velocity
 void SoundSourcesUpdate(vec3 listener);                     // the sound pass
 
 void SoundSourceSetParameter(SoundSource *source, const SourceParameter &parameter, float value);
