@@ -2,6 +2,8 @@
 #include "bench/turns.h"
 #include "objs/base/tuvo_log.h"
 #include "objs/lvm/tuvo_lvm.h"
+#include "objs/math/tuvo_scalar.h"
+#include "objs/sound/tuvo_audiopreset.h"
 #include "objs/sound/tuvo_soundbuffer.h"
 #include "objs/sound/tuvo_sounddecoder.h"
 #include "objs/sound/tuvo_soundsource.h"
@@ -127,3 +129,39 @@ static void BM_SoundStopAndPlay(benchmark::State &state) {
     std::swap(sfx->mono_list, aside);
 }
 BENCHMARK(BM_SoundStopAndPlay)->Arg(10000)->UseManualTime();
+
+static void set_all(const std::vector<SoundSource *> &sources, float value) {
+    SourceParameters values;
+    for (const SourceParameter &row : kSourceParameters) values.*row.field = value;
+    for (SoundSource *source : sources) SoundSourceSetParameters(source, values);
+}
+
+static void BM_SoundFade(benchmark::State &state) {
+    open_layers();
+    Scene *scene = SceneNew(nullptr);
+    std::vector<SoundSource *> sources;
+    for (int i = 0; i < int(state.range(0)); ++i) {
+        Object *object = SceneAddObject(scene, "", ObjectType::kSoundSource, kDirectional);
+        sources.push_back(ObjectGetData<SoundSource>(object));
+        sources.back()->flags = kSoundInPreset | kSoundFullPreset;
+    }
+    AudioPreset *preset = SceneAddAudioPreset(scene, "", kSounds);
+    set_all(sources, 0.25f);
+    AudioPresetSaveSnapshot(preset, false);
+    set_all(sources, 0.75f);
+    AudioPresetSaveSnapshot(preset, true);
+
+    float time = 0;
+    auto ours = [&] { AudioPresetSetTransition(preset, time += 1e-5f); };
+    auto plain = [&] {
+        for (size_t i = 0; i < sources.size(); ++i) {
+            const SourceParameters &from = preset->edges[0].sounds[i].parameters;
+            const SourceParameters &to = preset->edges[1].sounds[i].parameters;
+            for (const SourceParameter &row : kSourceParameters)
+                alSourcef(sources[i]->source_id, row.al, MathLerp(from.*row.field, to.*row.field, time));
+        }
+    };
+    Turns(state, ours, plain);
+    SceneFree(scene);
+}
+BENCHMARK(BM_SoundFade)->Arg(1000)->UseManualTime();

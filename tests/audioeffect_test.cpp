@@ -1,6 +1,8 @@
+#include "objs/lib/tuvo_lib.h"
 #include "objs/sound/tuvo_effecttype.h"
 #include "objs/sound/tuvo_sfx.h"
 #include "tests/app_fixture.h"
+#include "tests/written.h"
 
 #include <algorithm>
 
@@ -43,6 +45,34 @@ TEST_F(AudioEffectTest, TheTableAgreesWithOpenAL) {
     }
     EXPECT_EQ(alGetError(), AL_NO_ERROR);
     AudioEffectFree(effect);
+}
+
+TEST_F(AudioEffectTest, SavedOnesAreWhatTheyWere) {
+    LibAddAsset("hall", AssetType::kAudioEffect);
+    for (const EffectKind &kind : kEffectKinds) {
+        AudioEffect *effect = AudioEffectNew("hall", kind.value);
+        for (const EffectParameter &parameter : kind.parameters)
+            AudioEffectSetValue(effect, parameter, {parameter.initial * 0.5f, 0.25f, 0.125f});
+        std::string text = WrittenText(AudioEffectWriteLua, effect);
+        EXPECT_EQ(LvmRun(nullptr, text, "hall"), kLvmCompleted);
+        AudioEffect *loaded = LibGetAudioEffect("hall");
+        EXPECT_NE(loaded, effect);
+        EXPECT_EQ(WrittenText(AudioEffectWriteLua, loaded), text);
+        EXPECT_EQ(loaded->data.type, kind.value);
+        for (AudioEffect *each : {effect, loaded}) EXPECT_EQ(AudioEffectFree(each), nullptr);
+    }
+}
+
+TEST_F(AudioEffectTest, SavedSlotsAreWhatTheyWere) {
+    LibAddAsset("hall@21", AssetType::kAudioEffect);
+    run("fx=AudioEffect.New('hall',0) Sfx:SetAudioEffect(1,fx) Sfx:SetAudioEffectGain(1,.5) "
+        "Sfx.effectslot_mask=-2 return 0");
+    SfxUpdateEffects();
+    std::string text = WrittenText(SfxWriteEffects);
+    run("Sfx:ClearAudioEffects() Sfx:SetAudioEffect(2,fx) Sfx.effectslot_mask=15 return 0");
+    EXPECT_EQ(LvmRun(nullptr, text, "slots"), kLvmCompleted);
+    SfxUpdateEffects();
+    EXPECT_EQ(run("fx.slot_index..' '..Sfx:GetEffectSlotGain(1)..' '..Sfx.effectslot_mask"), "1 -0.5 13");
 }
 
 TEST_F(AudioEffectTest, Scripts) {

@@ -94,8 +94,11 @@ void AudioPresetSaveSnapshot(AudioPreset *preset, bool edge) {
     if (has_effects(*preset)) {
         for (size_t i = 0; i < kEffectSlotCount; ++i) {
             const SfxEffectSlot &slot = sfx->effect_slots[i];
-            preset->edges[edge].slots[i] = {slot.effect.uid(), slot.gain,
-                                            slot.effect ? slot.effect->data : EffectData()};
+            EffectSlotSnapshot *saved = &preset->edges[edge].slots[i];
+            saved->gain = slot.gain;
+            if (!slot.effect) continue;
+            saved->uid = asset_uid(slot.effect->asset);
+            saved->data = slot.effect->data;
         }
     }
     if (has_sounds(*preset)) save_sounds(preset, edge);
