@@ -4,10 +4,11 @@
 
 using Constraints = Listed<&SoftBody::constraints>;
 
-// Bullet's body gets the setting at once.
+// Bullet's body gets the setting at once, and notices it.
 template <auto Setting, class Value> static void set(SoftBody *softbody, Value value) {
     softbody->*Setting = value;
     SoftBodyApply(softbody);
+    SoftBodyActivate(softbody, false);
 }
 
 static void set_mass(SoftBody *softbody, float mass) {

@@ -132,11 +132,11 @@ static void build_shape(SoftBody *softbody, const mat4 &place) {
     std::span<const uint32_t> corners;
     std::span<const uint16_t> primitives;
     if (Geometry *geometry = get_geometry(*softbody)) {
+        points = get_rest(geometry, place);
         if (const TriangleMeshData *triangles = GeometryBuildTriangleMesh(geometry)) {
             corners = SideDataItems<uint32_t>(triangles->indices);
             primitives = SideDataItems<uint16_t>(triangles->primitive_numbers);
         }
-        points = get_rest(geometry, place);
     }
     SoftShape *shape = SoftBodyGetShape(softbody);
     SoftShapeBuild(shape, points, corners, primitives, softbody->physicmaterials.size() + 1);
@@ -152,7 +152,9 @@ void SoftBodyBuild(SoftBody *softbody) {
     SoftBodyApply(softbody);
     uint32_t revision = get_mesh(*softbody)->revision;
     if (std::exchange(softbody->revision, revision) == revision) return;
-    build_shape(softbody, softbody->physicobject->object->model_matrix);
+    PhysicObject *physicobject = softbody->physicobject;
+    physicobject->initial_transform = physicobject->object->model_matrix;
+    build_shape(softbody, physicobject->object->model_matrix);
 }
 
 void SoftBodyPlace(SoftBody *softbody, const mat4 &place) {
@@ -186,7 +188,7 @@ void SoftBodyFollow(SoftBody *softbody) {
     Object *object = softbody->physicobject->object;
     object->model_matrix.r3 = Vec3ToVec4(SoftShapeGetCenter(*shape), 1);
     update_stiffness(*softbody, shape);
-    if (!shape->isActive()) return;
+    if (!shape->isActive() && !get_mesh(*softbody)->draped.empty()) return;
     softbody->is_written = true;
     SoftBodyUpdate(softbody);
     SoftBodyUpdateBounds(softbody);

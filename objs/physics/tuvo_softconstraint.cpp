@@ -184,6 +184,7 @@ bool SoftConstraintGetEnabled(const SoftConstraint *constraint) {
 void SoftConstraintSetEnabled(SoftConstraint *constraint, bool enabled) {
     constraint->enabled = enabled;
     if (!SoftConstraintIsBuilt(*constraint)) return;
+    SoftBodyActivate(constraint->softbodyA, false);
     if (AnchorConstraint *anchor = get_anchor(*constraint)) anchor_release(anchor);
     PinConstraint *pin = get_pin(*constraint);
     if (!pin) return;
