@@ -22,6 +22,7 @@ extern const ScriptModule kAnimationModule;
 extern const ScriptModule kApplicationModule;
 extern const ScriptModule kArmatureModule;
 extern const ScriptModule kAssetModule;
+extern const ScriptModule kBallConstraintModule;
 extern const ScriptModule kBoneModule;
 extern const ScriptModule kBoundsModule;
 extern const ScriptModule kCameraModule;
@@ -31,10 +32,13 @@ extern const ScriptModule kCollisionLayerModule;
 extern const ScriptModule kCurveModule;
 extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEntityModule;
+extern const ScriptModule kFixedConstraintModule;
 extern const ScriptModule kFrameBufferModule;
+extern const ScriptModule kGenericConstraintModule;
 extern const ScriptModule kGeometryModule;
 extern const ScriptModule kGraphicsModule;
 extern const ScriptModule kHandlerModule;
+extern const ScriptModule kHingeConstraintModule;
 extern const ScriptModule kLightSourceModule;
 extern const ScriptModule kLinearJointConstraintModule;
 extern const ScriptModule kLvmThreadModule;
@@ -48,12 +52,14 @@ extern const ScriptModule kPhysicObjectModule;
 extern const ScriptModule kPoseModule;
 extern const ScriptModule kRenderLayerModule;
 extern const ScriptModule kRigidBodyModule;
+extern const ScriptModule kRigidConstraintModule;
 extern const ScriptModule kSamplerModule;
 extern const ScriptModule kSceneModule;
 extern const ScriptModule kScriptModule;
 extern const ScriptModule kShaderModule;
 extern const ScriptModule kSkeletalMeshModule;
 extern const ScriptModule kSkeletonModule;
+extern const ScriptModule kSliderConstraintModule;
 extern const ScriptModule kSocketModule;
 extern const ScriptModule kSoftBodyModule;
 extern const ScriptModule kSoftConstraintModule;
@@ -63,6 +69,7 @@ extern const ScriptModule kStreamModule;
 extern const ScriptModule kTexmapModule;
 extern const ScriptModule kTextureModule;
 extern const ScriptModule kTrackModule;
+extern const ScriptModule kTwistConstraintModule;
 extern const ScriptModule kUtilityModule;
 extern const ScriptModule kVariableModule;
 extern const ScriptModule kWorldModule;
@@ -134,6 +141,13 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kPhysicObjectModule,
         &kColliderModule,
         &kRigidBodyModule,
+        &kRigidConstraintModule,
+        &kBallConstraintModule,
+        &kFixedConstraintModule,
+        &kHingeConstraintModule,
+        &kTwistConstraintModule,
+        &kSliderConstraintModule,
+        &kGenericConstraintModule,
     };
     // clang-format on
     return kModules;

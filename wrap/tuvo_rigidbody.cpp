@@ -49,6 +49,10 @@ template <ActivationState State> static void set_state(RigidBody *rigidbody) {
     RigidBodySetActivationState(rigidbody, State);
 }
 
+template <class Kind> static Kind *add(RigidBody *rigidbody, const char *text) {
+    return static_cast<Kind *>(RigidBodyAddConstraint(rigidbody, text, Kind::kType));
+}
+
 static const ScriptMember kRigidBody[] = {
     reference("physicobject", &RigidBody::physicobject),
     count("rigidconstraint_count", &RigidBody::constraints),
@@ -101,6 +105,12 @@ static const ScriptMember kRigidBody[] = {
     method("ClearVelocities", RigidBodyClearVelocities),
     method("GetNumConstraintLinks", RigidBodyGetNumConstraintLinks),
     method("AddConstraint", RigidBodyAddConstraint).expects(",RigidConstraintType const"),
+    method("AddBallConstraint", add<BallConstraint>),
+    method("AddHingeConstraint", add<HingeConstraint>),
+    method("AddTwistConstraint", add<TwistConstraint>),
+    method("AddSliderConstraint", add<SliderConstraint>),
+    method("AddGenericConstraint", add<GenericConstraint>),
+    method("AddFixedConstraint", add<FixedConstraint>),
     method("GetConstraint", Constraints::find),
     method("GetConstraintAt", Constraints::get),
     method("GetConstraintIndex", Constraints::index),

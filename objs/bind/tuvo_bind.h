@@ -505,8 +505,8 @@ template <class Record, class Value> ScriptMember property(const char *name, Val
     return script_with_getter(row, getter);
 }
 
-template <class Record, class Value, class Written, class Result>
-ScriptMember property(const char *name, const char *expected, Value (*getter)(Record *),
+template <class Read, class Record, class Value, class Written, class Result>
+ScriptMember property(const char *name, const char *expected, Value (*getter)(Read *),
                       Result (*setter)(Record *, Written)) {
     return script_with_setter(property(name, getter), setter).expects(expected);
 }

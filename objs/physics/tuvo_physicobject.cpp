@@ -193,11 +193,10 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
     if (initial) physicobject->initial_transform = place;
     btCollisionObject *object = physicobject->collision_object;
     if (!object) return;
-    PhysicObjectTell(physicobject, PhysicNews::kPlacing);
     if (SoftBody *softbody = physicobject->softbody) {
         SoftBodyPlace(softbody, place);
         if (!initial) SoftBodyActivate(softbody, true);
-        return;
+        return PhysicObjectTell(physicobject, PhysicNews::kPlacing);
     }
     vec3 scale = mat4_get_scl(place);
     if (!is_near(scale, physicobject->scale)) {
@@ -216,6 +215,7 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
     object->setInterpolationWorldTransform(app_world && app_world->continuous ? from : to);
     physicobject->place = place;
     physicobject->has_moved = false;
+    PhysicObjectTell(physicobject, PhysicNews::kPlacing);
 }
 
 void PhysicObjectResetTransform(PhysicObject *physicobject) {

@@ -63,7 +63,7 @@ struct PhysicObject {
 
 // What becomes of a PhysicObject, for those that hold on to it.
 enum class PhysicNews {
-    kPlacing,  // it is about to be placed elsewhere, by no simulation
+    kPlacing,  // it stands elsewhere now, by no simulation
     kJoined,   // it is in the World now
     kLeaving,  // it is about to leave the World
     kStripped, // Bullet's objects are about to be deleted
@@ -117,5 +117,7 @@ inline bool PhysicLayersMeet(int32_t mask0, int32_t filter0, int32_t mask1, int3
 // The owner is a variable. The World takes the new one in if there is one.
 void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, uint32_t save_flags,
                           LuaText *text);
+// What ties it to others, once the text has made them all. Null writes nothing.
+void PhysicObjectWriteTies(const PhysicObject *physicobject, LuaText *text);
 // For a line that looks it up in the scene "scn": "scn:GetObject(12).physicobject".
 std::string PhysicObjectGetPath(const PhysicObject &physicobject);

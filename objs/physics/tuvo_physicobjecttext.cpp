@@ -2,7 +2,7 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/physics/tuvo_collider.h"
-#include "objs/physics/tuvo_rigidbody.h"
+#include "objs/physics/tuvo_rigidconstraint.h"
 #include "objs/physics/tuvo_softbody.h"
 
 static void write_kind(const ColliderData &data, LuaText *text) {
@@ -43,6 +43,19 @@ static void write_collider(Collider *collider, LuaText *text) {
     LuaTextMembers(text, "col", {{"dynamic", collider->dynamic}, {"margin", collider->margin}});
 }
 
+void PhysicObjectWriteTies(const PhysicObject *physicobject, LuaText *text) {
+    if (!physicobject) return;
+    if (physicobject->rigidbody) RigidBodyWriteTies(*physicobject->rigidbody, text);
+    if (physicobject->softbody) SoftBodyWriteTies(*physicobject->softbody, text);
+}
+
+std::string PhysicObjectGetPath(const PhysicObject &physicobject) {
+    std::string path = physic_owners[physicobject.owner].path;
+    if (size_t number = path.find("%d"); number != path.npos)
+        path.replace(number, 2, std::to_string(physicobject.part_index));
+    return "scn:GetObject(" + std::to_string(physicobject.object->uid) + ")" + path + ".physicobject";
+}
+
 void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, uint32_t save_flags,
                           LuaText *text) {
     LuaTextLocal(text, "pob", "%s:AddPhysics()", owner);
@@ -62,6 +75,7 @@ void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, u
     LuaTextPrint(text, "pob:Build()\n");
     LuaTextMembers(text, "pob",
                    {{"friction", physicobject->friction}, {"restitution", physicobject->restitution}});
+    if (physicobject->rigidbody) RigidBodyWriteConstraints(*physicobject->rigidbody, save_flags, text);
     LuaTextPrint(text, "if App.world then App.world:AddPhysicObject(pob) end\n");
     if (physicobject->softbody) SoftBodyWriteConstraints(*physicobject->softbody, save_flags, text);
 }

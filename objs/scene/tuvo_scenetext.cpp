@@ -3,9 +3,9 @@
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/physics/tuvo_physicobject.h"
+#include "objs/skeleton/tuvo_skeletalmesh.h"
 #include "objs/sound/tuvo_sfx.h"
-
-#include <algorithm>
 
 // What a sequence made or holds isn't saved, nor what is marked for removal, nor what hangs below either.
 static bool is_saved(const Object *object) {
@@ -66,14 +66,26 @@ static void write_subscenes(const Scene &scene, LuaText *text) {
     }
 }
 
+static void write_ties(const Scene &scene, LuaText *text) {
+    LuaTextList list(text);
+    bool has_bodies = false;
+    for (const Object *object : scene.objects) {
+        if (!is_saved(object)) continue;
+        has_bodies |= object->physicobject != nullptr;
+        PhysicObjectWriteTies(object->physicobject, text);
+        const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(object);
+        for (size_t i = 0; mesh && i < mesh->bones.count; ++i)
+            PhysicObjectWriteTies(mesh->bones[i]->physicobject, text);
+    }
+    if (has_bodies) LuaTextPrint(text, "if App.world then App.world:Optimize() end\n");
+}
+
 void SceneWriteLua(const Scene *scene, LuaText *text) {
     LuaTextLocal(text, "scn", "Scene.New(%q)", scene->asset->name);
     ScriptSave(text, "scn", scene);
     HandlerWriteLuaOf(scene->handler, "scn", text);
     write_objects(*scene, text);
-    bool has_bodies = std::any_of(scene->objects.begin(), scene->objects.end(),
-                                  [](const Object *object) { return object->physicobject; });
-    if (has_bodies) LuaTextPrint(text, "if App.world then App.world:Optimize() end\n");
+    write_ties(*scene, text);
     write_renderlayers(*scene, text);
     write_subscenes(*scene, text);
     VariablesWriteLua(scene->variables, "scn", text);
