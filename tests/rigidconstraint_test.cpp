@@ -247,7 +247,7 @@ TEST_F(RigidConstraintTest, WriteWhatTheyAreSetTo) {
 TEST_F(RigidConstraintTest, ComeBackFromTheirText) {
     Object *box = add_box("box", {0, 0, 5}, {1, 1, 1}, 1), *other = add_box("other", {4, 0, 5}, {1, 1, 1}, 1);
     join<SliderConstraint>(box, other)->linear_upper_limit = 7;
-    run_all("joint:Build() App=nil");
+    run_all("joint:Build()");
     join<BallConstraint>(box)->pivotB = {1, 2, 3};
     std::string world = WrittenText(RigidBodyWriteConstraints, *body_of(box), 0u);
     std::string ties = WrittenText(RigidBodyWriteTies, *body_of(box));
@@ -269,4 +269,34 @@ TEST_F(RigidConstraintTest, ComeBackFromTheirText) {
     load();
     EXPECT_EQ(body_of(box)->constraints[1]->constraint, nullptr)
         << "not to the world in place of what is gone";
+}
+
+TEST_F(RigidConstraintTest, HoldTogetherWhatTouches) {
+    add_box("floor", {0, 0, -1}, {10, 10, 1}, 0);
+    Object *low = add_box("low", {0, 0, 0.49f}, {0.5f, 0.5f, 0.5f}, 1);
+    Object *high = add_box("high", {0.2f, 0, 1.47f}, {0.5f, 0.5f, 0.5f}, 3);
+    Object *plate = add_box("plate", {-0.99f, 0, 0.49f}, {0.5f, 0.5f, 0.5f}, 1);
+    RigidBodySetKinematic(body_of(plate), true);
+    auto glue = [&](Object *with, bool fixed, bool with_static) {
+        return WorldGenerateConstraintsFromContacts(app_world, low, with, fixed, 100, 0, with_static);
+    };
+    EXPECT_EQ(glue(nullptr, true, true), 0) << "nobody has looked for contacts";
+    WorldPerformDiscreteCollisionDetection(app_world);
+    EXPECT_EQ(glue(low, true, false), 0) << "it has one body";
+    EXPECT_EQ(glue(high, true, false), 1);
+    EXPECT_EQ(glue(nullptr, true, false), 0) << "they are joined";
+    auto joint_of = [&](Object *first, Object *second) {
+        RigidBody *body = body_of(body_of(first)->constraints.count ? first : second);
+        return body->constraints[body->constraints.count - 1];
+    };
+    const RigidConstraint *fixed = joint_of(low, high);
+    EXPECT_EQ(fixed->data.type, kFixed);
+    EXPECT_NEAR(fixed->breaking_impulse_threshold, 400, 0.1f);
+    EXPECT_EQ(glue(plate, false, true), 1);
+
+    move(plate, {-5, 0, 3});
+    step(0.02f);
+    step(0.5f);
+    EXPECT_NEAR(place_of(low).x, -4, 0.2f) << "the plate carries both";
+    EXPECT_NEAR(VecDistance(place_of(low), place_of(high)), 1, 0.2f);
 }

@@ -83,6 +83,7 @@ static const ScriptMember kWorld[] = {
     method("RemoveCollisionLayerAt", Layers::remove<WorldRemoveCollisionLayer>),
     method("AddRigidConstraint", WorldAddRigidConstraint),
     method("RemoveRigidConstraint", WorldRemoveRigidConstraint),
+    method("GenerateConstraintsFromContacts", WorldGenerateConstraintsFromContacts),
     method("PerformDiscreteCollisionDetection", WorldPerformDiscreteCollisionDetection),
     method("Raycast", WorldRaycast),
     method("SingleRaycast", WorldSingleRaycast),

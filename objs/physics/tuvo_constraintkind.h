@@ -23,3 +23,6 @@ struct ConstraintKind {
 };
 
 extern const ConstraintKind constraint_kinds[kConstraintKinds]; // by RigidConstraintType
+
+// The pivot and the rotation that make such a frame.
+void constraint_take_frame(const btTransform &frame, vec3 *pivot, vec3 *rotation);

@@ -57,6 +57,12 @@ static btTransform get_frame(vec3 pivot, vec3 rotation) {
     return btTransform(axes, BulletVector(pivot));
 }
 
+void constraint_take_frame(const btTransform &frame, vec3 *pivot, vec3 *rotation) {
+    const btMatrix3x3 &axes = frame.getBasis();
+    *pivot = BulletToVec3(frame.getOrigin());
+    *rotation = mat3_get_rot({BulletToVec3(axes[0]), BulletToVec3(axes[1]), BulletToVec3(axes[2])});
+}
+
 static ConstraintEnds get_ends(const RigidConstraint &constraint, btRigidBody &bodyA, btRigidBody &bodyB) {
     return {bodyA, bodyB, get_frame(constraint.pivotA, constraint.rotationA),
             get_frame(constraint.hold, constraint.rotationB)};
@@ -126,11 +132,8 @@ static void restore(RigidConstraint *constraint) {
 static void hold_on(RigidConstraint *constraint) {
     const btRigidBody *bodyB = constraint->second.body->bullet_rigidbody;
     if (!bodyB) return;
-    btTransform frame = bodyB->getWorldTransform() * get_frame(constraint->pivotB, constraint->rotationB);
-    const btMatrix3x3 &axes = frame.getBasis();
-    constraint->pivotB = BulletToVec3(frame.getOrigin());
-    constraint->rotationB =
-        mat3_get_rot({BulletToVec3(axes[0]), BulletToVec3(axes[1]), BulletToVec3(axes[2])});
+    btTransform frame = get_frame(constraint->pivotB, constraint->rotationB);
+    constraint_take_frame(bodyB->getWorldTransform() * frame, &constraint->pivotB, &constraint->rotationB);
 }
 
 void RigidConstraintHear(RigidConstraint *constraint, PhysicNews news) {

@@ -77,6 +77,12 @@ void WorldUpdate(World *world); // to the App's time
 void WorldSync(World *world);   // the App's clock has changed: there is nothing to catch up
 void WorldOptimize(World *world);
 void WorldPerformDiscreteCollisionDetection(World *world); // also of those at rest
+// Holds together what touched at the last step: an object and a second one, or whatever it touched for null.
+// The threshold is the impulse for each unit of mass at which they come apart. How many constraints were
+// made; -1 for an object without physics.
+int32_t WorldGenerateConstraintsFromContacts(World *world, const Object *object_a, const Object *object_b,
+                                             bool fixed, float breaking_threshold, float influence,
+                                             bool with_static);
 
 // What soft bodies know of gravity, air and water. It outlives Worlds, so they can be built without one.
 btSoftBodyWorldInfo &WorldGetSoftInfo();
