@@ -151,6 +151,29 @@ TEST_F(SoftBodyTest, AnchorsFollowTheirBody) {
     EXPECT_LT(lowest(cloth), 0);
 }
 
+TEST_F(SoftBodyTest, TellsWhatItTouchesAndSticksToIt) {
+    SoftBody *cloth = add_cloth("cloth", {0, 0, 5});
+    build(cloth);
+    Object *box = add_box("box", {0, 0, 4.5f}, {0.3f, 0.3f, 0.3f}, 10);
+    PhysicObjectSetMaterialCallback(cloth->physicobject, true);
+    static WorldContact told;
+    ListAdd(&box->handler.callbacks, new EventCallback{kOnContact, [] { told = app_event.contact; }});
+    steps(0.1f);
+    EXPECT_FALSE(told.physicobject0);
+    steps(1);
+    bool is_first = told.physicobject0 == cloth->physicobject;
+    EXPECT_EQ(is_first ? told.physicobject1 : told.physicobject0, box->physicobject);
+    vec3 place = is_first ? told.local1 : told.local0; // on the box
+    EXPECT_NEAR(std::max({std::abs(place.x), std::abs(place.y), std::abs(place.z)}), 0.3f, 0.1f);
+    EXPECT_NEAR(VecMagnitude(told.normal), 1, 1e-3f);
+    EXPECT_LT(told.distance, cloth->margin);
+    Object *object = cloth->physicobject->object;
+    int32_t made = WorldGenerateConstraintsFromContacts(app_world, object, box, false, 0, 1, false);
+    EXPECT_GT(made, 1);
+    EXPECT_EQ(cloth->constraints.count, made);
+    EXPECT_EQ(WorldGenerateConstraintsFromContacts(app_world, object, nullptr, false, 0, 1, true), 0);
+}
+
 // Bullet divides by what two held ends weigh.
 TEST_F(SoftBodyTest, WhatCantMoveStaysFinite) {
     SoftBody *cloth = add_cloth("cloth", {0, 0, 5});
