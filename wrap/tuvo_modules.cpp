@@ -46,9 +46,9 @@ extern const ScriptModule kMaterialModule;
 extern const ScriptModule kMeshModule;
 extern const ScriptModule kMorphTargetModule;
 extern const ScriptModule kObjectModule;
-extern const ScriptModule kPinConstraintModule;
 extern const ScriptModule kPhysicMaterialModule;
 extern const ScriptModule kPhysicObjectModule;
+extern const ScriptModule kPinConstraintModule;
 extern const ScriptModule kPoseModule;
 extern const ScriptModule kRenderLayerModule;
 extern const ScriptModule kRigidBodyModule;
@@ -129,18 +129,18 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kAnimationModule,
         &kActionModule,
         &kChannelModule,
-        &kSoftBodyModule,
-        &kSoftConstraintModule,
-        &kPinConstraintModule,
-        &kAnchorConstraintModule,
-        &kLinearJointConstraintModule,
-        &kAngularJointConstraintModule,
         &kWorldModule,
         &kCollisionLayerModule,
         &kPhysicMaterialModule,
         &kPhysicObjectModule,
         &kColliderModule,
         &kRigidBodyModule,
+        &kSoftBodyModule,
+        &kSoftConstraintModule,
+        &kPinConstraintModule,
+        &kAnchorConstraintModule,
+        &kLinearJointConstraintModule,
+        &kAngularJointConstraintModule,
         &kRigidConstraintModule,
         &kBallConstraintModule,
         &kFixedConstraintModule,

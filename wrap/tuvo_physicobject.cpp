@@ -3,6 +3,7 @@
 #include "objs/physics/tuvo_rigidbody.h"
 #include "objs/physics/tuvo_softbody.h"
 #include "objs/physics/tuvo_world.h"
+#include "objs/physics/tuvo_softbody.h"
 #include "objs/physics/tuvo_worldevents.h"
 #include "wrap/tuvo_listed.h"
 

@@ -20,7 +20,19 @@ BulletWorld::BulletWorld()
     btGImpactCollisionAlgorithm::registerAlgorithm(&dispatcher);
     WorldListen(&dispatcher, &dynamics.meetings);
     dynamics.setLatencyMotionStateInterpolation(false); // else poses are a step late
+    dynamics.setForceUpdateAllAabbs(false);             // only of those that are awake
+    dynamics.softbody_solver = &softbody_solver;
     softbody_solver.softbodies = &dynamics.getSoftBodyArray();
+}
+
+void DynamicsWorld::predictUnconstraintMotion(btScalar step) {
+    for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) {
+        btRigidBody *body = m_nonStaticRigidBodies[i];
+        if (!body->isActive() || body->isStaticOrKinematicObject()) continue;
+        body->applyDamping(step);
+        body->predictIntegratedTransform(step, body->getInterpolationWorldTransform());
+    }
+    softbody_solver->predictMotion(step);
 }
 
 void DynamicsWorld::look_for_contacts() {

@@ -14,7 +14,8 @@
 struct DynamicsWorld : btSoftRigidDynamicsWorld {
     using btSoftRigidDynamicsWorld::btSoftRigidDynamicsWorld;
 
-    void performDiscreteCollisionDetection() override; // and tells scripts of it
+    void predictUnconstraintMotion(btScalar step) override; // leaves those that sleep alone
+    void performDiscreteCollisionDetection() override;      // and tells scripts of it
 
     void detect_all(); // also between those that sleep
     void look_for_contacts();
@@ -27,6 +28,7 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
     void wake_neighbours(const btCollisionObject *object); // who rests on it
 
     WorldMeetings meetings;
+    SoftSolver *softbody_solver = nullptr;
 };
 
 struct BulletWorld {

@@ -115,6 +115,8 @@ void PhysicObjectUpdateDynamicColliders(PhysicObject *physicobject) {
     for (size_t i = physicobject->colliders.count; i-- > 0;) {
         if (physicobject->colliders[i]->dynamic) ColliderDynamicUpdate(physicobject->colliders[i]);
     }
+    if (WorldHasPhysicObject(physicobject))
+        app_world->bullet->dynamics.updateSingleAabb(physicobject->collision_object);
 }
 
 RigidBody *PhysicObjectAddRigidBody(PhysicObject *physicobject) {
@@ -169,6 +171,7 @@ void PhysicObjectBuild(PhysicObject *physicobject) {
     ProfilerZone zone("PhysicObjectBuild");
     WorldAbsence absence(physicobject);
     if (physicobject->softbody) {
+        physicobject_note_work(physicobject);
         make_object(physicobject);
         return SoftBodyBuild(physicobject->softbody);
     }
@@ -181,6 +184,7 @@ void PhysicObjectBuild(PhysicObject *physicobject) {
     if (RigidBody *rigidbody = physicobject->rigidbody)
         RigidBodySetMass(rigidbody, rigidbody->mass, rigidbody->form_factor);
     PhysicObjectSetTransform(physicobject, place, true);
+    physicobject_note_work(physicobject);
     PhysicObjectApplySurface(physicobject);
     PhysicObjectSetMaterialCallback(physicobject, physicobject->flags & kPhysicMaterialCallback);
 }
@@ -213,6 +217,7 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
     }
     // Between the two lies the velocity of a kinematic body.
     object->setInterpolationWorldTransform(app_world && app_world->continuous ? from : to);
+    if (WorldHasPhysicObject(physicobject)) app_world->bullet->dynamics.updateSingleAabb(object);
     physicobject->place = place;
     physicobject->has_moved = false;
     PhysicObjectTell(physicobject, PhysicNews::kPlacing);
@@ -236,22 +241,31 @@ static void remove_broken(RigidBody *rigidbody) {
     }
 }
 
-void PhysicObjectUpdate(PhysicObject *physicobject) {
-    ProfilerZone zone("PhysicObjectUpdate");
-    if (!physicobject->collision_object) return;
+void physicobject_note_work(PhysicObject *physicobject) {
+    static constexpr uint32_t kWork = kRigidBodyKinematic | kRigidBodyRemoveBroken;
+    const RigidBody *rigidbody = physicobject->rigidbody;
+    physicobject->has_work = physicobject->softbody || (rigidbody && rigidbody->flags & kWork);
+    for (const Collider *collider : physicobject->colliders) physicobject->has_work |= collider->dynamic;
+}
+
+static void work(PhysicObject *physicobject) {
     if (physicobject->softbody) return SoftBodyFollow(physicobject->softbody);
     const PhysicOwner &owner = physic_owners[physicobject->owner];
-    if (PhysicObjectIsKinematic(physicobject)) {
+    if (PhysicObjectIsKinematic(physicobject))
         PhysicObjectSetTransform(physicobject, owner.get_place(*physicobject), false);
-    } else {
-        bool has_moved = std::exchange(physicobject->has_moved, false);
-        if (has_moved)
-            physicobject->place = BulletToMat4(get_motion(*physicobject)->place, physicobject->scale);
-        owner.set_place(physicobject, has_moved);
-    }
     if (RigidBody *rigidbody = physicobject->rigidbody;
         rigidbody && rigidbody->flags & kRigidBodyRemoveBroken)
         remove_broken(rigidbody);
+}
+
+void PhysicObjectUpdate(PhysicObject *physicobject) {
+    ProfilerZone zone("PhysicObjectUpdate");
+    if (!physicobject->collision_object) return;
+    if (physicobject->has_work) work(physicobject);
+    if (physicobject->bullet_softbody) return;
+    bool has_moved = std::exchange(physicobject->has_moved, false);
+    if (has_moved) physicobject->place = BulletToMat4(get_motion(*physicobject)->place, physicobject->scale);
+    physic_owners[physicobject->owner].set_place(physicobject, has_moved);
 }
 
 void PhysicObjectFollow(PhysicObject *physicobject) {

@@ -75,7 +75,7 @@ void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, u
     LuaTextPrint(text, "pob:Build()\n");
     LuaTextMembers(text, "pob",
                    {{"friction", physicobject->friction}, {"restitution", physicobject->restitution}});
-    if (physicobject->rigidbody) RigidBodyWriteConstraints(*physicobject->rigidbody, save_flags, text);
     LuaTextPrint(text, "if App.world then App.world:AddPhysicObject(pob) end\n");
+    if (physicobject->rigidbody) RigidBodyWriteConstraints(*physicobject->rigidbody, save_flags, text);
     if (physicobject->softbody) SoftBodyWriteConstraints(*physicobject->softbody, save_flags, text);
 }

@@ -129,7 +129,8 @@ void RigidConstraintBuild(RigidConstraint *constraint);
 void RigidConstraintHear(RigidConstraint *constraint, PhysicNews news); // of either body
 bool RigidConstraintIsSimulated(const PhysicUser &user); // whether it is one, and Bullet has it
 
-void RigidConstraintSetName(RigidConstraint *constraint, const char *name); // to the nearest that is free; null for none
+void RigidConstraintSetName(RigidConstraint *constraint,
+                            const char *name); // to the nearest that is free; null for none
 RigidBody *RigidConstraintGetRigidBodyB(const RigidConstraint *constraint);
 void RigidConstraintSetRigidBodyB(RigidConstraint *constraint, RigidBody *rigidbody); // null for the world
 void RigidConstraintSetCollisionBetweenBodies(RigidConstraint *constraint, bool on);

@@ -32,6 +32,11 @@ static WorldContact *note(WorldMeetings *meetings, EventType event, PhysicObject
 
 static WorldMeetings *current; // of the pass under way
 
+// For Bullet what never moves is always awake.
+static bool rests(const btCollisionObject &object) {
+    return !object.isActive() || (object.isStaticObject() && !object.isKinematicObject());
+}
+
 // Bullet calls back for rigid shapes only. What a soft body touches is known by the distance to its surface,
 // not by its part.
 static void note_soft_contacts(const btSoftBody &soft, int first, PhysicObject *a, PhysicObject *b) {
@@ -57,8 +62,9 @@ static void note_soft_contacts(const btSoftBody &soft, int first, PhysicObject *
 }
 
 static void meet(btBroadphasePair &pair, btCollisionDispatcher &dispatcher, const btDispatcherInfo &info) {
-    PhysicObject *a = get_physicobject(static_cast<btCollisionObject *>(pair.m_pProxy0->m_clientObject));
-    PhysicObject *b = get_physicobject(static_cast<btCollisionObject *>(pair.m_pProxy1->m_clientObject));
+    const auto *object0 = static_cast<const btCollisionObject *>(pair.m_pProxy0->m_clientObject);
+    const auto *object1 = static_cast<const btCollisionObject *>(pair.m_pProxy1->m_clientObject);
+    PhysicObject *a = get_physicobject(object0), *b = get_physicobject(object1);
     if (!PhysicLayersMeet(a->collisionlayer_mask, a->collisionlayer_filter, b->collisionlayer_mask,
                           b->collisionlayer_filter))
         return;
@@ -66,7 +72,8 @@ static void meet(btBroadphasePair &pair, btCollisionDispatcher &dispatcher, cons
     note(current, kOnOverlap, a, b);
     const btSoftBody *soft = a->bullet_softbody ? a->bullet_softbody : b->bullet_softbody;
     int known = soft ? soft->m_rcontacts.size() : 0;
-    btCollisionDispatcher::defaultNearCallback(pair, dispatcher, info);
+    if (soft || !rests(*object0) || !rests(*object1))
+        btCollisionDispatcher::defaultNearCallback(pair, dispatcher, info);
     if (soft) note_soft_contacts(*soft, known, a, b);
     if (WorldContact *contact = note(current, kOnCollide, a, b)) {
         contact->distance =
