@@ -174,6 +174,30 @@ TEST_F(SoftBodyTest, TellsWhatItTouchesAndSticksToIt) {
     EXPECT_EQ(WorldGenerateConstraintsFromContacts(app_world, object, nullptr, false, 0, 1, true), 0);
 }
 
+// By nodes and faces, then by clusters; and what is gone leaves nothing behind.
+TEST_F(SoftBodyTest, ClothLiesOnCloth) {
+    for (bool by_clusters : {false, true}) {
+        SoftBody *lower = add_cloth("lower", {0, 0, 5});
+        lower->soft_collision = !by_clusters;
+        lower->soft_clusters_collision = lower->clusters_self_collision = by_clusters;
+        lower->clusters_generation = 40;
+        build(lower);
+        hold_corners();
+        SoftBody *upper = add_cloth("upper", {0.1f, 0.1f, 5.5f});
+        upper->soft_collision = !by_clusters;
+        upper->soft_clusters_collision = by_clusters;
+        upper->clusters_generation = 40;
+        upper->mass = 0.2f;
+        build(upper);
+        steps(1);
+        EXPECT_GT(lowest(upper), 3) << by_clusters;
+        ObjectRemovePhysics(lower->physicobject->object);
+        steps(1);
+        EXPECT_LT(lowest(upper), 2) << by_clusters;
+        ObjectRemovePhysics(upper->physicobject->object);
+    }
+}
+
 // Bullet divides by what two held ends weigh.
 TEST_F(SoftBodyTest, WhatCantMoveStaysFinite) {
     SoftBody *cloth = add_cloth("cloth", {0, 0, 5});

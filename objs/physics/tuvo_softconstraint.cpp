@@ -101,6 +101,7 @@ void SoftConstraintFree(SoftConstraint *constraint) {
 }
 
 void SoftConstraintSetName(SoftConstraint *constraint, const char *name) {
+    if (!name) *constraint->name = 0;
     const auto &siblings = constraint->softbodyA->constraints;
     utils_make_unique_name(
         constraint->name, name, [&](const char *wanted) { return ListFind(siblings, wanted); }, siblings);

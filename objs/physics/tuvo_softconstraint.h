@@ -65,7 +65,8 @@ struct AngularJointConstraint : JointConstraint {
 
 SoftConstraint *SoftConstraintNew(SoftBody *softbody, const char *text, int32_t type);
 void SoftConstraintFree(SoftConstraint *constraint); // not out of its body's list
-void SoftConstraintSetName(SoftConstraint *constraint, const char *name);
+void SoftConstraintSetName(SoftConstraint *constraint,
+                           const char *name); // to the nearest free; null for none
 
 void SoftConstraintBuild(SoftConstraint *constraint); // again as often as one likes
 void softconstraint_unlink(SoftConstraint *constraint);
