@@ -53,8 +53,7 @@ std::string PhysicObjectGetPath(const PhysicObject &physicobject) {
     return "scn:GetObject(" + std::to_string(physicobject.object->uid) + ")" + path + ".physicobject";
 }
 
-void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, uint32_t save_flags,
-                          LuaText *text) {
+void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, uint32_t, LuaText *text) {
     LuaTextLocal(text, "pob", "%s:AddPhysics()", owner);
     LuaTextMembers(text, "pob", {{"flags", int32_t(physicobject->flags)}});
     if (const RigidBody *rigidbody = physicobject->rigidbody) {
@@ -68,6 +67,6 @@ void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, u
     LuaTextPrint(text, "pob:Build()\n");
     LuaTextMembers(text, "pob",
                    {{"friction", physicobject->friction}, {"restitution", physicobject->restitution}});
-    if (physicobject->rigidbody) RigidBodyWriteConstraints(*physicobject->rigidbody, save_flags, text);
+    if (physicobject->rigidbody) RigidBodyWriteConstraints(*physicobject->rigidbody, text);
     LuaTextPrint(text, "if App.world then App.world:AddPhysicObject(pob) end\n");
 }

@@ -129,7 +129,8 @@ void RigidConstraintBuild(RigidConstraint *constraint);
 void RigidConstraintHear(RigidConstraint *constraint, PhysicNews news); // of either body
 bool RigidConstraintIsSimulated(const PhysicUser &user); // whether it is one, and Bullet has it
 
-void RigidConstraintSetName(RigidConstraint *constraint, const char *name); // to the nearest that is free; null for none
+void RigidConstraintSetName(RigidConstraint *constraint,
+                            const char *name); // to the nearest that is free; null for none
 RigidBody *RigidConstraintGetRigidBodyB(const RigidConstraint *constraint);
 void RigidConstraintSetRigidBodyB(RigidConstraint *constraint, RigidBody *rigidbody); // null for the world
 void RigidConstraintSetCollisionBetweenBodies(RigidConstraint *constraint, bool on);
@@ -152,7 +153,7 @@ float SliderConstraintGetAngularPos(SliderConstraint *slider);
 vec3 GenericConstraintGetLocation(GenericConstraint *generic);
 vec3 GenericConstraintGetRotation(GenericConstraint *generic); // radians about Z, Y and X
 
-// The constraints of a body whose PhysicObject the text has as "pob". Those with a second body only if the
-// flags ask for them: in a scene they come last, when all bodies are there.
-void RigidBodyWriteConstraints(const RigidBody &rigidbody, uint32_t save_flags, LuaText *text);
+// The constraints to the world, of a body whose PhysicObject the text has as "pob"; and those to other
+// bodies, once the text has made them all.
+void RigidBodyWriteConstraints(const RigidBody &rigidbody, LuaText *text);
 void RigidBodyWriteTies(const RigidBody &rigidbody, LuaText *text);

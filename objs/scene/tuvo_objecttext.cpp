@@ -75,14 +75,29 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
     if (AppIsListener(object)) LuaTextPrint(text, "App.listener.object=obj\n");
 }
 
-void ObjectWriteLua(const Object &object, uint32_t save_flags, LuaText *text) {
+template <class Visit> static void visit_written(const Object &object, uint32_t save_flags, Visit visit) {
     if (object.flags & (kObjectSpawned | kObjectHeld)) return;
-    LuaTextItem(text);
-    write_one(object, save_flags, text);
+    visit(object);
     if (!(save_flags & fAttachments)) return;
     for (const Object *child : object.attachments) {
-        if (!(child->flags & kObjectRemoved)) ObjectWriteLua(*child, save_flags, text);
+        if (!(child->flags & kObjectRemoved)) visit_written(*child, save_flags, visit);
     }
+}
+
+void ObjectWriteLua(const Object &object, uint32_t save_flags, LuaText *text) {
+    visit_written(object, save_flags, [&](const Object &each) {
+        LuaTextItem(text);
+        write_one(each, save_flags, text);
+    });
+    if (!(save_flags & fPhysicsConstraints)) return;
+    visit_written(object, save_flags, [&](const Object &each) { ObjectWriteTies(each, text); });
+}
+
+void ObjectWriteTies(const Object &object, LuaText *text) {
+    PhysicObjectWriteTies(object.physicobject, text);
+    const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(&object);
+    for (size_t i = 0; mesh && i < mesh->bones.count; ++i)
+        PhysicObjectWriteTies(mesh->bones[i]->physicobject, text);
 }
 
 // The chunk's own environment adds "scn" to the globals.
