@@ -331,11 +331,11 @@ TEST_F(SoftBodyTest, SavedTextMakesItAgain) {
     EXPECT_EQ(WrittenText(SoftBodyWriteLua, copy), text);
 
     done("for kind = 0, 3 do sbd:AddConstraint('one@' .. kind + 5, kind) end");
-    std::string constraints = WrittenText(SoftBodyWriteConstraints, *copy, ~0u);
+    std::string constraints = WrittenText(SoftBodyWriteConstraints, *copy);
     ScriptPush(lvm->state, copy->physicobject);
     lua_setglobal(lvm->state, "pob");
     done("sbd:RemoveConstraint(nil) " + constraints);
-    EXPECT_EQ(WrittenText(SoftBodyWriteConstraints, *copy, ~0u), constraints);
+    EXPECT_EQ(WrittenText(SoftBodyWriteConstraints, *copy), constraints);
 }
 
 TEST_F(SoftBodyTest, EndsWithItsMesh) {

@@ -131,6 +131,6 @@ bool SoftBodyRemoveConstraint(SoftBody *softbody, SoftConstraint *constraint);  
 int32_t SoftBodyGetNumConstraintLinks(const SoftBody *softbody); // that others have to it, -1 without a body
 
 void SoftBodyWriteLua(const SoftBody *softbody, LuaText *text); // as "sbd"
-// Those that tie it to others have to wait until the text has made these, unless the flags say otherwise.
-void SoftBodyWriteConstraints(const SoftBody &softbody, uint32_t save_flags, LuaText *text);
+// Those that tie it to others have to wait until the text has made these.
+void SoftBodyWriteConstraints(const SoftBody &softbody, LuaText *text);
 void SoftBodyWriteTies(const SoftBody &softbody, LuaText *text);

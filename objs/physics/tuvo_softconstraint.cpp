@@ -366,24 +366,23 @@ static void write_joint(const JointConstraint &joint, const PhysicObject *second
     LuaTextPrint(text, "cst:SetSettings(%f,%f,%f)\n", joint.cfm, joint.erp, joint.split);
 }
 
-static void write(const SoftConstraint &constraint, uint32_t save_flags, LuaText *text) {
+static void write(const SoftConstraint &constraint, LuaText *text) {
     Named shown = utils_text_name(constraint);
     LuaTextLocal(text, "sbc", "pob.softbody:AddConstraint(%q,%d)", &shown, constraint.data.type);
     if (*constraint.name != *shown.name) LuaTextPrint(text, "sbc.name=%q\n", constraint.name);
     LuaTextMembers(text, "sbc", {{"enabled", constraint.enabled}});
     LuaTextPrint(text, "--{{\nsbc.draw_size=%f\n--}}\n", constraint.draw_size);
     LuaTextLocal(text, "cst", "sbc.data.%s", kKinds[constraint.data.type].member);
-    const PhysicObject *second = save_flags & fRoot ? SoftConstraintGetSecond(constraint) : nullptr;
+    const PhysicObject *second = SoftConstraintGetSecond(constraint);
     if (constraint.data.type == kPin) LuaTextMembers(text, "cst", {{"pivotA", constraint.pivotA}});
     if (const AnchorConstraint *anchor = get_anchor(constraint)) write_anchor(*anchor, second, text);
     if (const JointConstraint *joint = get_joint(constraint)) write_joint(*joint, second, text);
     LuaTextPrint(text, "sbc:Build()\n");
 }
 
-void SoftBodyWriteConstraints(const SoftBody &softbody, uint32_t save_flags, LuaText *text) {
+void SoftBodyWriteConstraints(const SoftBody &softbody, LuaText *text) {
     for (const SoftConstraint *constraint : softbody.constraints) {
-        if (!SoftConstraintGetSecond(*constraint) || save_flags & fPhysicsConstraints)
-            write(*constraint, save_flags, text);
+        if (!SoftConstraintGetSecond(*constraint)) write(*constraint, text);
     }
 }
 
@@ -392,6 +391,6 @@ void SoftBodyWriteTies(const SoftBody &softbody, LuaText *text) {
         if (!SoftConstraintGetSecond(*constraint)) continue;
         LuaTextItem(text);
         LuaTextLocal(text, "pob", "%s", PhysicObjectGetPath(*softbody.physicobject));
-        write(*constraint, fRoot, text);
+        write(*constraint, text);
     }
 }
