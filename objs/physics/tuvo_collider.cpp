@@ -60,7 +60,7 @@ static vec3 get_size(const ColliderData &data) {
 static vec3 get_bounds(const Object &object) {
     const bbox &box = object.bounds.box;
     vec3 size = {VecDistance(box.p0, box.p1), VecDistance(box.p0, box.p4), VecDistance(box.p1, box.p2)};
-    return size * 0.5f / vec_abs(mat4_get_scl(object.model_matrix));
+    return size * 0.5f / VecMax(vec_abs(mat4_get_scl(object.model_matrix)), {1e-4f, 1e-4f, 1e-4f});
 }
 
 static btCollisionShape *make_box(vec3 half, float margin) {
