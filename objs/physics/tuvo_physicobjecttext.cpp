@@ -56,8 +56,7 @@ std::string PhysicObjectGetPath(const PhysicObject &physicobject) {
     return "scn:GetObject(" + std::to_string(physicobject.object->uid) + ")" + path + ".physicobject";
 }
 
-void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, uint32_t save_flags,
-                          LuaText *text) {
+void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, LuaText *text) {
     LuaTextLocal(text, "pob", "%s:AddPhysics()", owner);
     LuaTextMembers(text, "pob", {{"flags", int32_t(physicobject->flags)}});
     if (const RigidBody *rigidbody = physicobject->rigidbody) {
@@ -76,6 +75,6 @@ void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, u
     LuaTextMembers(text, "pob",
                    {{"friction", physicobject->friction}, {"restitution", physicobject->restitution}});
     LuaTextPrint(text, "if App.world then App.world:AddPhysicObject(pob) end\n");
-    if (physicobject->rigidbody) RigidBodyWriteConstraints(*physicobject->rigidbody, save_flags, text);
-    if (physicobject->softbody) SoftBodyWriteConstraints(*physicobject->softbody, save_flags, text);
+    if (physicobject->rigidbody) RigidBodyWriteConstraints(*physicobject->rigidbody, text);
+    if (physicobject->softbody) SoftBodyWriteConstraints(*physicobject->softbody, text);
 }

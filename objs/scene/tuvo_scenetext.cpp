@@ -3,8 +3,6 @@
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
-#include "objs/physics/tuvo_physicobject.h"
-#include "objs/skeleton/tuvo_skeletalmesh.h"
 #include "objs/sound/tuvo_audiopreset.h"
 #include "objs/sound/tuvo_sfx.h"
 #include "objs/sound/tuvo_soundsource.h"
@@ -97,10 +95,7 @@ static void write_ties(const Scene &scene, LuaText *text) {
     for (const Object *object : scene.objects) {
         if (!is_saved(object)) continue;
         has_bodies |= object->physicobject != nullptr;
-        PhysicObjectWriteTies(object->physicobject, text);
-        const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(object);
-        for (size_t i = 0; mesh && i < mesh->bones.count; ++i)
-            PhysicObjectWriteTies(mesh->bones[i]->physicobject, text);
+        ObjectWriteTies(*object, text);
     }
     if (has_bodies) LuaTextPrint(text, "if App.world then App.world:Optimize() end\n");
 }
