@@ -125,7 +125,7 @@ TEST_F(RigidConstraintTest, BreakAndStayBrokenUntilTheyAreBuiltAgain) {
     EXPECT_EQ(run("joint:ReachBreakingPoint()"), "false");
 
     run_all("joint.breaking_impulse_threshold=0.001");
-    body_of(box)->flags |= kRigidBodyRemoveBroken;
+    run_all("joint.rigidbodyA.remove_broken_constraints=true");
     step(0.1f);
     EXPECT_EQ(body_of(box)->constraints.count, 0);
     EXPECT_THAT(run("joint.uid"), testing::HasSubstr("got 'nil'"));

@@ -52,6 +52,8 @@ static const ScriptMember kColliderData[] = {
     view("convexhull", &ColliderData::convexhull, kReadOnly).when(is<kConvexHull>),
 };
 
+static void note_work(Collider *collider) { physicobject_note_work(collider->physicobject); }
+
 static const char *get_name(Collider *collider) { return collider->name; }
 
 static PhysicMaterial *get_physicmaterial(Collider *collider, uint16_t index) {
@@ -62,7 +64,7 @@ static const ScriptMember kCollider[] = {
     reference("physicobject", &Collider::physicobject),
     view("data", &Collider::data, kReadOnly),
     count("physicmaterial_count", &Collider::physicmaterials),
-    number("dynamic", &Collider::dynamic),
+    number("dynamic", &Collider::dynamic).then(note_work),
     property("name", "char *", get_name, ColliderSetName),
     number("margin", &Collider::margin).then(ColliderUpdate),
     view("local_matrix", &Collider::local_matrix).then(ColliderUpdate),

@@ -16,6 +16,8 @@ extern const ScriptModule kUtilsModule;
 extern const ScriptModule kValuesModule;
 
 extern const ScriptModule kActionModule;
+extern const ScriptModule kAnchorConstraintModule;
+extern const ScriptModule kAngularJointConstraintModule;
 extern const ScriptModule kAnimationModule;
 extern const ScriptModule kApplicationModule;
 extern const ScriptModule kArmatureModule;
@@ -38,6 +40,7 @@ extern const ScriptModule kGraphicsModule;
 extern const ScriptModule kHandlerModule;
 extern const ScriptModule kHingeConstraintModule;
 extern const ScriptModule kLightSourceModule;
+extern const ScriptModule kLinearJointConstraintModule;
 extern const ScriptModule kLvmThreadModule;
 extern const ScriptModule kMaterialModule;
 extern const ScriptModule kMeshModule;
@@ -45,6 +48,7 @@ extern const ScriptModule kMorphTargetModule;
 extern const ScriptModule kObjectModule;
 extern const ScriptModule kPhysicMaterialModule;
 extern const ScriptModule kPhysicObjectModule;
+extern const ScriptModule kPinConstraintModule;
 extern const ScriptModule kPoseModule;
 extern const ScriptModule kRenderLayerModule;
 extern const ScriptModule kRigidBodyModule;
@@ -57,6 +61,8 @@ extern const ScriptModule kSkeletalMeshModule;
 extern const ScriptModule kSkeletonModule;
 extern const ScriptModule kSliderConstraintModule;
 extern const ScriptModule kSocketModule;
+extern const ScriptModule kSoftBodyModule;
+extern const ScriptModule kSoftConstraintModule;
 extern const ScriptModule kSoundModule;
 extern const ScriptModule kStaticMeshModule;
 extern const ScriptModule kStreamModule;
@@ -129,6 +135,12 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kPhysicObjectModule,
         &kColliderModule,
         &kRigidBodyModule,
+        &kSoftBodyModule,
+        &kSoftConstraintModule,
+        &kPinConstraintModule,
+        &kAnchorConstraintModule,
+        &kLinearJointConstraintModule,
+        &kAngularJointConstraintModule,
         &kRigidConstraintModule,
         &kBallConstraintModule,
         &kFixedConstraintModule,

@@ -1,7 +1,9 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/physics/tuvo_collider.h"
 #include "objs/physics/tuvo_rigidbody.h"
+#include "objs/physics/tuvo_softbody.h"
 #include "objs/physics/tuvo_world.h"
+#include "objs/physics/tuvo_softbody.h"
 #include "objs/physics/tuvo_worldevents.h"
 #include "wrap/tuvo_listed.h"
 
@@ -39,6 +41,7 @@ static const ScriptMember kPhysicObject[] = {
     method("RemoveCollider", PhysicObjectRemoveCollider),
     method("RemoveColliderAt", remove_collider_at),
     method("AddRigidBody", PhysicObjectAddRigidBody),
+    method("AddSoftBody", PhysicObjectAddSoftBody),
     method("Build", PhysicObjectBuild),
     method("SetTransform", PhysicObjectSetTransform),
     method("ResetTransform", PhysicObjectResetTransform),

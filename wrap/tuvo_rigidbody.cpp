@@ -45,6 +45,8 @@ static void set_form_factor(RigidBody *rigidbody, float form_factor) {
 }
 static bool is_kinematic(RigidBody *rigidbody) { return rigidbody->flags & kRigidBodyKinematic; }
 
+static void note_work(RigidBody *rigidbody) { physicobject_note_work(rigidbody->physicobject); }
+
 template <ActivationState State> static void set_state(RigidBody *rigidbody) {
     RigidBodySetActivationState(rigidbody, State);
 }
@@ -83,7 +85,7 @@ static const ScriptMember kRigidBody[] = {
         .then(RigidBodyApplySettings)
         .saved(),
     property("kinematic", "bool", is_kinematic, RigidBodySetKinematic).saved(),
-    bit<kRigidBodyRemoveBroken>("remove_broken_constraints", &RigidBody::flags).saved(),
+    bit<kRigidBodyRemoveBroken>("remove_broken_constraints", &RigidBody::flags).then(note_work).saved(),
     motion<&RigidBody::force, RigidBodyGetForce, RigidBodyApplyCentralForce>("force", "rigidbody_force"),
     motion<&RigidBody::torque, RigidBodyGetTorque, RigidBodySetTorque>("torque", "rigidbody_torque"),
     motion<&RigidBody::linear_velocity, RigidBodyGetLinearVelocity, RigidBodySetLinearVelocity>(

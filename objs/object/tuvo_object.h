@@ -153,6 +153,7 @@ bool ObjectRemovePhysics(Object *object);
 // After a change of the owner's transform: a body that isn't pushed in every update goes there too.
 void PhysicObjectFollow(PhysicObject *physicobject);
 void PhysicObjectFree(PhysicObject *physicobject);
+bool PhysicObjectIsSoft(const PhysicObject *physicobject); // it has its shape from the object's mesh
 
 Variable *ObjectAddVariable(Object *object, const char *text, VariableType type); // null when full
 bool ObjectRemoveVariable(Object *object, Variable *variable);                    // null removes all

@@ -72,3 +72,8 @@ void ObjectSetRange(Object *object, vec3 size, vec3 center) {
 void ObjectSetScaleBox(Object *object) {
     if (set_box(object, ObjectBox::kScale, {}, {})) set_range(object, mat4_get_scl(object->model_matrix), {});
 }
+
+void ObjectSetWorldBox(Object *object, vec3 min, vec3 max) {
+    object->box.space = ObjectBox::kUnknown;
+    BoundsSetBox(&object->bounds, BBoxTransform(VecMid(min, max), (min - max) * 0.5f, mat4_identity()));
+}

@@ -41,3 +41,4 @@ inline bool ObjectHasMoved(const Object &object) {
 void ObjectSetShape(Object *object, const LocalBounds &shape); // in the object's own space
 void ObjectSetRange(Object *object, vec3 size, vec3 center);   // turned as the object is, but in world units
 void ObjectSetScaleBox(Object *object);                        // as large as its scale
+void ObjectSetWorldBox(Object *object, vec3 min, vec3 max);    // not turned, for what moves by itself

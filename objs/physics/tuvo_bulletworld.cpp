@@ -1,5 +1,8 @@
 #include "objs/physics/tuvo_bulletworld.h"
 
+#include "objs/physics/tuvo_softconstraint.h"
+#include "objs/physics/tuvo_softshape.h"
+
 #include <BulletCollision/Gimpact/btGImpactCollisionAlgorithm.h>
 #include <vector>
 
@@ -17,10 +20,29 @@ BulletWorld::BulletWorld()
     btGImpactCollisionAlgorithm::registerAlgorithm(&dispatcher);
     WorldListen(&dispatcher, &dynamics.meetings);
     dynamics.setLatencyMotionStateInterpolation(false); // else poses are a step late
+    dynamics.setForceUpdateAllAabbs(false);             // only of those that are awake
+    dynamics.softbody_solver = &softbody_solver;
+    softbody_solver.softbodies = &dynamics.getSoftBodyArray();
+}
+
+void DynamicsWorld::predictUnconstraintMotion(btScalar step) {
+    for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) {
+        btRigidBody *body = m_nonStaticRigidBodies[i];
+        if (!body->isActive() || body->isStaticOrKinematicObject()) continue;
+        body->applyDamping(step);
+        body->predictIntegratedTransform(step, body->getInterpolationWorldTransform());
+    }
+    softbody_solver->predictMotion(step);
+}
+
+void DynamicsWorld::look_for_contacts() {
+    for (int i = 0; i < getSoftBodyArray().size(); ++i)
+        SoftBodyPrepareContacts(static_cast<SoftShape *>(getSoftBodyArray()[i])->softbody);
+    btSoftRigidDynamicsWorld::performDiscreteCollisionDetection();
 }
 
 void DynamicsWorld::performDiscreteCollisionDetection() {
-    btSoftRigidDynamicsWorld::performDiscreteCollisionDetection();
+    look_for_contacts();
     WorldTellMeetings(&meetings);
 }
 
@@ -38,22 +60,7 @@ void DynamicsWorld::forget(const btCollisionObject *object) {
         m_dispatcher1->releaseManifold(manifold);
         return true;
     });
-    btSoftBodyArray &softbodies = getSoftBodyArray();
-    for (int i = 0; i < softbodies.size(); ++i) forget_softly(softbodies[i], object);
-}
-
-void DynamicsWorld::forget_softly(btSoftBody *softbody, const btCollisionObject *object) {
-    remove_where(&softbody->m_rcontacts,
-                 [&](const btSoftBody::RContact &contact) { return contact.m_cti.m_colObj == object; });
-    // These name nodes and faces, of whichever soft body.
-    if (btSoftBody::upcast(object)) softbody->m_scontacts.resize(0);
-    remove_where(&softbody->m_joints, [&](btSoftBody::Joint *joint) {
-        if (joint->Type() != btSoftBody::Joint::eType::Contact) return false;
-        if (joint->m_bodies[0].m_collisionObject != object && joint->m_bodies[1].m_collisionObject != object)
-            return false;
-        btAlignedFree(joint);
-        return true;
-    });
+    SoftShapesForget(object);
 }
 
 void DynamicsWorld::detect_all() {
@@ -62,12 +69,13 @@ void DynamicsWorld::detect_all() {
         states.push_back(m_collisionObjects[i]->getActivationState());
         m_collisionObjects[i]->setActivationState(ACTIVE_TAG);
     }
-    btSoftRigidDynamicsWorld::performDiscreteCollisionDetection();
+    look_for_contacts();
     for (size_t i = 0; i < states.size(); ++i) m_collisionObjects[int(i)]->forceActivationState(states[i]);
     WorldTellMeetings(&meetings);
 }
 
 void DynamicsWorld::wake_neighbours(const btCollisionObject *object) {
+    SoftShapesWake(object);
     for (int i = m_dispatcher1->getNumManifolds(); i-- > 0;) {
         const btPersistentManifold *manifold = m_dispatcher1->getManifoldByIndexInternal(i);
         if (manifold->getBody0() == object) manifold->getBody1()->activate();

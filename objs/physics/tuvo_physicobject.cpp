@@ -5,6 +5,7 @@
 #include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_collider.h"
 #include "objs/physics/tuvo_rigidconstraint.h"
+#include "objs/physics/tuvo_softbody.h"
 #include "objs/physics/tuvo_world.h"
 
 // Through it Bullet says where it has moved a body. It never asks for one that rests.
@@ -56,12 +57,14 @@ static void strip(PhysicObject *physicobject) {
     if (btRigidBody *body = std::exchange(physicobject->bullet_rigidbody, nullptr)) {
         delete body->getMotionState();
     }
+    physicobject->bullet_softbody = nullptr;
     delete std::exchange(physicobject->collision_object, nullptr);
 }
 
 void PhysicObjectFree(PhysicObject *physicobject) {
     WorldRemovePhysicObject(app_world, physicobject);
     if (physicobject->rigidbody) RigidBodyFree(std::exchange(physicobject->rigidbody, nullptr));
+    if (physicobject->softbody) SoftBodyFree(std::exchange(physicobject->softbody, nullptr));
     PhysicObjectTell(physicobject, PhysicNews::kEnding);
     strip(physicobject);
     PhysicObjectRemoveCollider(physicobject, nullptr, false);
@@ -112,6 +115,8 @@ void PhysicObjectUpdateDynamicColliders(PhysicObject *physicobject) {
     for (size_t i = physicobject->colliders.count; i-- > 0;) {
         if (physicobject->colliders[i]->dynamic) ColliderDynamicUpdate(physicobject->colliders[i]);
     }
+    if (WorldHasPhysicObject(physicobject))
+        app_world->bullet->dynamics.updateSingleAabb(physicobject->collision_object);
 }
 
 RigidBody *PhysicObjectAddRigidBody(PhysicObject *physicobject) {
@@ -137,10 +142,15 @@ void physicobject_choose_shape(PhysicObject *physicobject) {
 }
 
 static void make_object(PhysicObject *physicobject) {
-    bool is_rigid = physicobject->rigidbody;
-    if (physicobject->collision_object && is_rigid == !!physicobject->bullet_rigidbody) return;
+    bool is_soft = physicobject->softbody, is_rigid = physicobject->rigidbody && !is_soft;
+    if (physicobject->collision_object && is_rigid == !!physicobject->bullet_rigidbody &&
+        is_soft == !!physicobject->bullet_softbody)
+        return;
     strip(physicobject);
-    if (is_rigid) {
+    if (is_soft) {
+        physicobject->bullet_softbody = SoftBodyNewShape(physicobject->softbody);
+        physicobject->collision_object = physicobject->bullet_softbody;
+    } else if (is_rigid) {
         physicobject->bullet_rigidbody =
             new btRigidBody(0, new PhysicMotion(physicobject), physicobject->compound_shape);
         physicobject->collision_object = physicobject->bullet_rigidbody;
@@ -160,6 +170,11 @@ static void set_flag(btCollisionObject *object, int flag, bool on) {
 void PhysicObjectBuild(PhysicObject *physicobject) {
     ProfilerZone zone("PhysicObjectBuild");
     WorldAbsence absence(physicobject);
+    if (physicobject->softbody) {
+        physicobject_note_work(physicobject);
+        make_object(physicobject);
+        return SoftBodyBuild(physicobject->softbody);
+    }
     mat4 place = physic_owners[physicobject->owner].get_place(*physicobject);
     physicobject->scale = mat4_get_scl(place);
     if (!physicobject->compound_shape) physicobject->compound_shape = new btCompoundShape;
@@ -169,6 +184,7 @@ void PhysicObjectBuild(PhysicObject *physicobject) {
     if (RigidBody *rigidbody = physicobject->rigidbody)
         RigidBodySetMass(rigidbody, rigidbody->mass, rigidbody->form_factor);
     PhysicObjectSetTransform(physicobject, place, true);
+    physicobject_note_work(physicobject);
     PhysicObjectApplySurface(physicobject);
     PhysicObjectSetMaterialCallback(physicobject, physicobject->flags & kPhysicMaterialCallback);
 }
@@ -181,6 +197,11 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
     if (initial) physicobject->initial_transform = place;
     btCollisionObject *object = physicobject->collision_object;
     if (!object) return;
+    if (SoftBody *softbody = physicobject->softbody) {
+        SoftBodyPlace(softbody, place);
+        if (!initial) SoftBodyActivate(softbody, true);
+        return PhysicObjectTell(physicobject, PhysicNews::kPlacing);
+    }
     vec3 scale = mat4_get_scl(place);
     if (!is_near(scale, physicobject->scale)) {
         physicobject->scale = scale;
@@ -196,6 +217,7 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
     }
     // Between the two lies the velocity of a kinematic body.
     object->setInterpolationWorldTransform(app_world && app_world->continuous ? from : to);
+    if (WorldHasPhysicObject(physicobject)) app_world->bullet->dynamics.updateSingleAabb(object);
     physicobject->place = place;
     physicobject->has_moved = false;
     PhysicObjectTell(physicobject, PhysicNews::kPlacing);
@@ -203,6 +225,10 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
 
 void PhysicObjectResetTransform(PhysicObject *physicobject) {
     PhysicObjectSetTransform(physicobject, mat4(physicobject->initial_transform), false);
+    if (SoftBody *softbody = physicobject->softbody) {
+        SoftBodyClearForces(softbody);
+        SoftBodyClearVelocities(softbody);
+    }
     if (!physicobject->rigidbody) return;
     RigidBodyClearForces(physicobject->rigidbody);
     RigidBodyClearVelocities(physicobject->rigidbody);
@@ -215,21 +241,31 @@ static void remove_broken(RigidBody *rigidbody) {
     }
 }
 
-void PhysicObjectUpdate(PhysicObject *physicobject) {
-    ProfilerZone zone("PhysicObjectUpdate");
-    if (!physicobject->collision_object) return;
+void physicobject_note_work(PhysicObject *physicobject) {
+    static constexpr uint32_t kWork = kRigidBodyKinematic | kRigidBodyRemoveBroken;
+    const RigidBody *rigidbody = physicobject->rigidbody;
+    physicobject->has_work = physicobject->softbody || (rigidbody && rigidbody->flags & kWork);
+    for (const Collider *collider : physicobject->colliders) physicobject->has_work |= collider->dynamic;
+}
+
+static void work(PhysicObject *physicobject) {
+    if (physicobject->softbody) return SoftBodyFollow(physicobject->softbody);
     const PhysicOwner &owner = physic_owners[physicobject->owner];
-    if (PhysicObjectIsKinematic(physicobject)) {
+    if (PhysicObjectIsKinematic(physicobject))
         PhysicObjectSetTransform(physicobject, owner.get_place(*physicobject), false);
-    } else {
-        bool has_moved = std::exchange(physicobject->has_moved, false);
-        if (has_moved)
-            physicobject->place = BulletToMat4(get_motion(*physicobject)->place, physicobject->scale);
-        owner.set_place(physicobject, has_moved);
-    }
     if (RigidBody *rigidbody = physicobject->rigidbody;
         rigidbody && rigidbody->flags & kRigidBodyRemoveBroken)
         remove_broken(rigidbody);
+}
+
+void PhysicObjectUpdate(PhysicObject *physicobject) {
+    ProfilerZone zone("PhysicObjectUpdate");
+    if (!physicobject->collision_object) return;
+    if (physicobject->has_work) work(physicobject);
+    if (physicobject->bullet_softbody) return;
+    bool has_moved = std::exchange(physicobject->has_moved, false);
+    if (has_moved) physicobject->place = BulletToMat4(get_motion(*physicobject)->place, physicobject->scale);
+    physic_owners[physicobject->owner].set_place(physicobject, has_moved);
 }
 
 void PhysicObjectFollow(PhysicObject *physicobject) {

@@ -37,9 +37,19 @@ enum PhysicObjectFlag : uint32_t {
     kPhysicMaterialCallback = 2, // contacts follow the colliders' materials and raise OnContact
 };
 
+// What every update reads comes first.
 struct PhysicObject {
     Object *object = nullptr; // the owner, or what the owner is a part of
     PhysicOwnerKind owner = kOwnerObject;
+    bool has_moved = false;       // by the simulation, since the owner got its place
+    bool has_work = false;        // more for updates than to keep the owner there; see physicobject_note_work
+    mat4 place = mat4_identity(); // that the owner got last
+    btCollisionObject *collision_object = nullptr; // null until it is built; one of the next two or neither
+    btRigidBody *bullet_rigidbody = nullptr;
+    btSoftBody *bullet_softbody = nullptr;
+    btCompoundShape *compound_shape = nullptr; // of all colliders
+    vec3 scale = {1, 1, 1};                    // negative when mirrored
+
     int32_t part_index = -1; // of a bone
     void *part = nullptr;    // the bone itself
     uint32_t flags = 0;
@@ -50,16 +60,11 @@ struct PhysicObject {
     float friction = 0.5f, restitution = 0;
     // Two meet if the mask of each shares a bit with the other's filter.
     int32_t collisionlayer_mask = 0, collisionlayer_filter = 0;
-
-    btCollisionObject *collision_object = nullptr; // null until it is built; one of the next two or neither
-    btRigidBody *bullet_rigidbody = nullptr;
-    btSoftBody *bullet_softbody = nullptr;
-    btCompoundShape *compound_shape = nullptr; // of all colliders
-    vec3 scale = {1, 1, 1};                    // negative when mirrored
-    mat4 place = mat4_identity();              // that the owner got last
-    bool has_moved = false;                    // since then, by the simulation
     std::vector<PhysicUser *> users;
 };
+// After a change of what makes updates longer: being pushed by the owner, colliders that follow it,
+// constraints that go once they break.
+void physicobject_note_work(PhysicObject *physicobject);
 
 // What becomes of a PhysicObject, for those that hold on to it.
 enum class PhysicNews {
@@ -115,8 +120,7 @@ inline bool PhysicLayersMeet(int32_t mask0, int32_t filter0, int32_t mask1, int3
 }
 
 // The owner is a variable. The World takes the new one in if there is one.
-void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, uint32_t save_flags,
-                          LuaText *text);
+void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, LuaText *text);
 // What ties it to others, once the text has made them all. Null writes nothing.
 void PhysicObjectWriteTies(const PhysicObject *physicobject, LuaText *text);
 // For a line that looks it up in the scene "scn": "scn:GetObject(12).physicobject".

@@ -1,8 +1,9 @@
 // PhysicObjects as the Lua text that makes them again.
 #include "objs/bind/tuvo_bind.h"
-#include "objs/object/tuvo_objecttext.h"
+#include "objs/object/tuvo_object.h"
 #include "objs/physics/tuvo_collider.h"
 #include "objs/physics/tuvo_rigidconstraint.h"
+#include "objs/physics/tuvo_softbody.h"
 
 static void write_kind(const ColliderData &data, LuaText *text) {
     switch (data.type) {
@@ -43,7 +44,9 @@ static void write_collider(Collider *collider, LuaText *text) {
 }
 
 void PhysicObjectWriteTies(const PhysicObject *physicobject, LuaText *text) {
-    if (physicobject && physicobject->rigidbody) RigidBodyWriteTies(*physicobject->rigidbody, text);
+    if (!physicobject) return;
+    if (physicobject->rigidbody) RigidBodyWriteTies(*physicobject->rigidbody, text);
+    if (physicobject->softbody) SoftBodyWriteTies(*physicobject->softbody, text);
 }
 
 std::string PhysicObjectGetPath(const PhysicObject &physicobject) {
@@ -53,12 +56,16 @@ std::string PhysicObjectGetPath(const PhysicObject &physicobject) {
     return "scn:GetObject(" + std::to_string(physicobject.object->uid) + ")" + path + ".physicobject";
 }
 
-void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, uint32_t, LuaText *text) {
+void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, LuaText *text) {
     LuaTextLocal(text, "pob", "%s:AddPhysics()", owner);
     LuaTextMembers(text, "pob", {{"flags", int32_t(physicobject->flags)}});
     if (const RigidBody *rigidbody = physicobject->rigidbody) {
         LuaTextLocal(text, "rbd", "pob:AddRigidBody()");
         ScriptSave(text, "rbd", rigidbody);
+    }
+    if (const SoftBody *softbody = physicobject->softbody) {
+        LuaTextLocal(text, "sbd", "pob:AddSoftBody()");
+        SoftBodyWriteLua(softbody, text);
     }
     LuaTextMembers(text, "pob",
                    {{"collisionlayer_mask", physicobject->collisionlayer_mask},
@@ -67,6 +74,7 @@ void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, u
     LuaTextPrint(text, "pob:Build()\n");
     LuaTextMembers(text, "pob",
                    {{"friction", physicobject->friction}, {"restitution", physicobject->restitution}});
-    if (physicobject->rigidbody) RigidBodyWriteConstraints(*physicobject->rigidbody, text);
     LuaTextPrint(text, "if App.world then App.world:AddPhysicObject(pob) end\n");
+    if (physicobject->rigidbody) RigidBodyWriteConstraints(*physicobject->rigidbody, text);
+    if (physicobject->softbody) SoftBodyWriteConstraints(*physicobject->softbody, text);
 }

@@ -103,6 +103,7 @@ void RigidBodySetMass(RigidBody *rigidbody, float mass, float form_factor) {
 
 static void set_flag(RigidBody *rigidbody, uint32_t flag, bool on) {
     rigidbody->flags = on ? rigidbody->flags | flag : rigidbody->flags & ~flag;
+    physicobject_note_work(rigidbody->physicobject);
 }
 
 void RigidBodySetKinematic(RigidBody *rigidbody, bool on) {

@@ -6,6 +6,7 @@
 #include "objs/object/tuvo_object.h"
 #include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_collider.h"
+#include "objs/physics/tuvo_softbody.h"
 #include "objs/physics/tuvo_world.h"
 
 static PhysicObject *get_physicobject(const btCollisionObject *object) {
@@ -31,15 +32,49 @@ static WorldContact *note(WorldMeetings *meetings, EventType event, PhysicObject
 
 static WorldMeetings *current; // of the pass under way
 
+// For Bullet what never moves is always awake.
+static bool rests(const btCollisionObject &object) {
+    return !object.isActive() || (object.isStaticObject() && !object.isKinematicObject());
+}
+
+// Bullet calls back for rigid shapes only. What a soft body touches is known by the distance to its surface,
+// not by its part.
+static void note_soft_contacts(const btSoftBody &soft, int first, PhysicObject *a, PhysicObject *b) {
+    if (!((a->flags | b->flags) & kPhysicMaterialCallback)) return;
+    bool is_second = get_physicobject(&soft) == b;
+    const PhysicObject &own = *(is_second ? b : a);
+    for (int i = first; i < soft.m_rcontacts.size(); ++i) {
+        WorldContact *contact = note(current, kOnContact, a, b);
+        if (!contact) return;
+        const btSoftBody::sCti &surface = soft.m_rcontacts[i].m_cti;
+        const btSoftBody::Node *node = soft.m_rcontacts[i].m_node;
+        contact->distance = btDot(node->m_x, surface.m_normal) + surface.m_offset;
+        btVector3 foot = node->m_x - surface.m_normal * contact->distance;
+        contact->point = BulletToVec3(is_second ? node->m_x : foot);
+        contact->normal = BulletToVec3(is_second ? -surface.m_normal : surface.m_normal);
+        (is_second ? contact->local1 : contact->local0) =
+            Vec3MulMat4(BulletToVec3(node->m_x), mat4_inverse(own.object->model_matrix));
+        (is_second ? contact->local0 : contact->local1) =
+            BulletToVec3(surface.m_colObj->getWorldTransform().invXform(foot));
+        (is_second ? contact->physicmaterial1 : contact->physicmaterial0) =
+            SoftBodyFindMaterial(own.softbody, int32_t(node - &soft.m_nodes[0]));
+    }
+}
+
 static void meet(btBroadphasePair &pair, btCollisionDispatcher &dispatcher, const btDispatcherInfo &info) {
-    PhysicObject *a = get_physicobject(static_cast<btCollisionObject *>(pair.m_pProxy0->m_clientObject));
-    PhysicObject *b = get_physicobject(static_cast<btCollisionObject *>(pair.m_pProxy1->m_clientObject));
+    const auto *object0 = static_cast<const btCollisionObject *>(pair.m_pProxy0->m_clientObject);
+    const auto *object1 = static_cast<const btCollisionObject *>(pair.m_pProxy1->m_clientObject);
+    PhysicObject *a = get_physicobject(object0), *b = get_physicobject(object1);
     if (!PhysicLayersMeet(a->collisionlayer_mask, a->collisionlayer_filter, b->collisionlayer_mask,
                           b->collisionlayer_filter))
         return;
     ProfilerZone zone("world_near_callback");
     note(current, kOnOverlap, a, b);
-    btCollisionDispatcher::defaultNearCallback(pair, dispatcher, info);
+    const btSoftBody *soft = a->bullet_softbody ? a->bullet_softbody : b->bullet_softbody;
+    int known = soft ? soft->m_rcontacts.size() : 0;
+    if (soft || !rests(*object0) || !rests(*object1))
+        btCollisionDispatcher::defaultNearCallback(pair, dispatcher, info);
+    if (soft) note_soft_contacts(*soft, known, a, b);
     if (WorldContact *contact = note(current, kOnCollide, a, b)) {
         contact->distance =
             VecDistance(mat4_get_loc(a->object->model_matrix), mat4_get_loc(b->object->model_matrix));

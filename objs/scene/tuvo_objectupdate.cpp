@@ -41,7 +41,8 @@ static bool update_one(Object *object, bool with_physics, bool with_bounds) {
         if (with_physics && object->physicobject) PhysicObjectUpdate(object->physicobject);
         if (with_bounds || is_first) {
             update_bounds(object);
-            if (object->physicobject) PhysicObjectUpdateDynamicColliders(object->physicobject);
+            if (object->physicobject && object->physicobject->has_work)
+                PhysicObjectUpdateDynamicColliders(object->physicobject);
         }
     }
 
