@@ -184,6 +184,7 @@ bool SoftConstraintGetEnabled(const SoftConstraint *constraint) {
 void SoftConstraintSetEnabled(SoftConstraint *constraint, bool enabled) {
     constraint->enabled = enabled;
     if (!SoftConstraintIsBuilt(*constraint)) return;
+    SoftBodyActivate(constraint->softbodyA, false);
     if (AnchorConstraint *anchor = get_anchor(*constraint)) anchor_release(anchor);
     PinConstraint *pin = get_pin(*constraint);
     if (!pin) return;
@@ -304,18 +305,11 @@ bool SoftBodyIsTied(const SoftBody &softbody) {
     });
 }
 
-static std::string get_path(const PhysicObject &body) {
-    std::string path = physic_owners[body.owner].path;
-    if (size_t number = path.find("%d"); number != path.npos)
-        path.replace(number, 2, std::to_string(body.part_index));
-    return ":GetObject(" + std::to_string(body.object->uid) + ")" + path + ".physicobject";
-}
-
 // Nothing when the other object isn't there any more.
 static void write_second(const PhysicObject &second, const char *member, const char *part, LuaText *text) {
-    std::string path = get_path(second);
-    LuaTextPrint(text, "if scn:GetObject(%u) and scn%s then cst.%s=scn%s%s end\n", second.object->uid, path,
-                 member, path, part);
+    std::string path = PhysicObjectGetPath(second);
+    LuaTextPrint(text, "if scn:GetObject(%u) and %s then cst.%s=%s%s end\n", second.object->uid, path, member,
+                 path, part);
 }
 
 static void write_anchor(const AnchorConstraint &anchor, const PhysicObject *second, LuaText *text) {
@@ -361,7 +355,7 @@ void SoftBodyWriteTies(const SoftBody &softbody, LuaText *text) {
     for (const SoftConstraint *constraint : softbody.constraints) {
         if (!SoftConstraintGetSecond(*constraint)) continue;
         LuaTextItem(text);
-        LuaTextLocal(text, "pob", "scn%s", get_path(*softbody.physicobject));
+        LuaTextLocal(text, "pob", "%s", PhysicObjectGetPath(*softbody.physicobject));
         write(*constraint, text);
     }
 }
