@@ -267,6 +267,24 @@ TEST_F(SoftBodyTest, JointsCarryWhatHangsFromClusters) {
     EXPECT_EQ(SoftBodyGetShape(cloth)->m_clusters.size(), 0);
 }
 
+TEST_F(SoftBodyTest, SticksToWhatItTouches) {
+    Object *box = add_box("box", {0, 0, 4}, {0.5f, 0.5f, 0.5f}, 1);
+    RigidBodySetKinematic(box->physicobject->rigidbody, true);
+    SoftBody *cloth = add_cloth("cloth", {0, 0, 4.6f});
+    build(cloth);
+    steps(0.3f);
+    auto glue = [&](bool with_static) {
+        return WorldGenerateConstraintsFromContacts(app_world, cloth->physicobject->object, box, false, 0, 1,
+                                                    with_static);
+    };
+    EXPECT_EQ(glue(false), 0);
+    EXPECT_GT(glue(true), 3);
+    EXPECT_EQ(glue(true), 0);
+    move(box, {0, 0, 9});
+    steps(0.5f);
+    EXPECT_NEAR(near(cloth, {0, 0, 9}).z, 9.5f, 0.2f);
+}
+
 TEST_F(SoftBodyTest, SavedTextMakesItAgain) {
     SoftBody *cloth = add_cloth("cloth", {0, 0, 5});
     std::string plain = WrittenText(SoftBodyWriteLua, cloth);

@@ -1,6 +1,6 @@
 // PhysicObjects as the Lua text that makes them again.
 #include "objs/bind/tuvo_bind.h"
-#include "objs/object/tuvo_objecttext.h"
+#include "objs/object/tuvo_object.h"
 #include "objs/physics/tuvo_collider.h"
 #include "objs/physics/tuvo_rigidconstraint.h"
 #include "objs/physics/tuvo_softbody.h"

@@ -2,7 +2,7 @@
 
 #include "objs/base/tuvo_profiler.h"
 #include "objs/bind/tuvo_bind.h"
-#include "objs/object/tuvo_objecttext.h"
+#include "objs/object/tuvo_object.h"
 #include "objs/physics/tuvo_softjoint.h"
 #include "objs/physics/tuvo_softshape.h"
 
