@@ -4,10 +4,8 @@
 #include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_constraintkind.h"
 #include "objs/physics/tuvo_softconstraint.h"
-#include "objs/physics/tuvo_softshape.h"
 #include "objs/physics/tuvo_world.h"
 
-#include <algorithm>
 #include <cfloat>
 
 struct Touch {
@@ -39,11 +37,12 @@ static bool is_between(const Touch &touch, const Object *object_a, const Object 
            (second == object_a && (!object_b || first == object_b));
 }
 
-static bool may_join(const PhysicObject &first, const btRigidBody *body, bool with_static) {
-    const PhysicObject &second = *owner_of(body);
-    return PhysicLayersMeet(first.collisionlayer_mask, first.collisionlayer_filter,
-                            second.collisionlayer_mask, second.collisionlayer_filter) &&
-           (with_static || !body->isStaticOrKinematicObject());
+static bool may_join(const Touch &touch, bool with_static) {
+    const PhysicObject *first = owner_of(touch.bodies[0]), *second = owner_of(touch.bodies[1]);
+    return PhysicLayersMeet(first->collisionlayer_mask, first->collisionlayer_filter,
+                            second->collisionlayer_mask, second->collisionlayer_filter) &&
+           (with_static ||
+            !(touch.bodies[0]->isStaticOrKinematicObject() || touch.bodies[1]->isStaticOrKinematicObject()));
 }
 
 static std::vector<Touch> find_touches(btDispatcher &dispatcher) {
@@ -82,59 +81,19 @@ static bool join(World *world, const Touch &touch, bool fixed, float breaking_th
     return WorldAddRigidConstraint(world, constraint);
 }
 
-static int32_t join_all(World *world, const Object *object_a, const Object *object_b, bool fixed,
-                        float breaking_threshold, bool with_static) {
-    int32_t count = 0;
-    // Bullet drops the contacts of those that are joined, so all are looked up before.
-    for (const Touch &touch : find_touches(world->bullet->dispatcher)) {
-        auto [first, second] = touch.bodies;
-        if (is_between(touch, object_a, object_b) && may_join(*owner_of(first), second, with_static) &&
-            may_join(*owner_of(second), first, with_static) && first->checkCollideWithOverride(second))
-            count += join(world, touch, fixed, breaking_threshold);
-    }
-    return count;
-}
-
-static bool is_anchored(const SoftBody &softbody, int32_t node) {
-    return std::ranges::any_of(softbody.constraints, [&](const SoftConstraint *constraint) {
-        return constraint->data.type == kAnchor &&
-               static_cast<const AnchorConstraint *>(constraint)->node == node;
-    });
-}
-
-static bool anchor_node(SoftBody *softbody, int32_t node, const btRigidBody *body, float influence) {
-    auto *anchor = static_cast<AnchorConstraint *>(SoftBodyAddConstraint(softbody, "", kAnchor));
-    if (!anchor) return false;
-    const btVector3 &place = SoftBodyGetShape(softbody)->m_nodes[node].m_x;
-    AnchorConstraintSetRigidBodyB(anchor, owner_of(body)->rigidbody);
-    anchor->pivotA =
-        Vec3MulMat4(BulletToVec3(place), mat4_inverse(softbody->physicobject->object->model_matrix));
-    anchor->pivotB = BulletToVec3(body->getWorldTransform().inverse() * place);
-    anchor->influence = influence;
-    SoftConstraintBuild(anchor);
-    return true;
-}
-
-static int32_t anchor_all(SoftBody *softbody, const Object *object_b, float influence, bool with_static) {
-    const SoftShape *shape = SoftBodyGetShape(softbody);
-    int32_t count = 0;
-    for (int i = 0; shape && i < shape->m_rcontacts.size(); ++i) {
-        const btSoftBody::RContact &contact = shape->m_rcontacts[i];
-        const btRigidBody *body = btRigidBody::upcast(contact.m_cti.m_colObj);
-        int32_t node = int32_t(contact.m_node - &shape->m_nodes[0]);
-        if (body && (!object_b || owner_of(body)->object == object_b) &&
-            may_join(*softbody->physicobject, body, with_static) && !is_anchored(*softbody, node))
-            count += anchor_node(softbody, node, body, influence);
-    }
-    return count;
-}
-
 int32_t WorldGenerateConstraintsFromContacts(World *world, const Object *object_a, const Object *object_b,
                                              bool fixed, float breaking_threshold, float influence,
                                              bool with_static) {
     if (!object_a || !object_a->physicobject) return -1;
     ProfilerZone zone("btGenerateConstraintsFromContacts");
     if (SoftBody *softbody = object_a->physicobject->softbody)
-        return anchor_all(softbody, object_b, influence, with_static);
-    return join_all(world, object_a, object_b, fixed, breaking_threshold, with_static);
+        return SoftBodyAnchorContacts(softbody, object_b, influence, with_static);
+    int32_t count = 0;
+    // Bullet drops the contacts of those that are joined, so all are looked up before.
+    for (const Touch &touch : find_touches(world->bullet->dispatcher)) {
+        if (is_between(touch, object_a, object_b) && may_join(touch, with_static) &&
+            touch.bodies[0]->checkCollideWithOverride(touch.bodies[1]))
+            count += join(world, touch, fixed, breaking_threshold);
+    }
+    return count;
 }

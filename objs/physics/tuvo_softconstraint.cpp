@@ -101,6 +101,7 @@ void SoftConstraintFree(SoftConstraint *constraint) {
 }
 
 void SoftConstraintSetName(SoftConstraint *constraint, const char *name) {
+    if (!name) *constraint->name = 0;
     const auto &siblings = constraint->softbodyA->constraints;
     utils_make_unique_name(
         constraint->name, name, [&](const char *wanted) { return ListFind(siblings, wanted); }, siblings);
@@ -303,6 +304,40 @@ bool SoftBodyIsTied(const SoftBody &softbody) {
         const btRigidBody *body = second ? second->bullet_rigidbody : nullptr;
         return constraint->enabled && body && !body->isStaticOrKinematicObject();
     });
+}
+
+static bool is_anchored(const SoftBody &softbody, int32_t node) {
+    return std::ranges::any_of(softbody.constraints, [node](const SoftConstraint *constraint) {
+        const AnchorConstraint *anchor = get_anchor(*constraint);
+        return anchor && anchor->node == node;
+    });
+}
+
+int32_t SoftBodyAnchorContacts(SoftBody *softbody, const Object *other, float influence, bool with_static) {
+    const SoftShape *shape = SoftBodyGetShape(softbody);
+    const PhysicObject &own = *softbody->physicobject;
+    mat4 to_object = mat4_inverse(own.object->model_matrix);
+    int32_t made = 0;
+    for (int i = 0; shape && i < shape->m_rcontacts.size(); ++i) {
+        const btRigidBody *body = btRigidBody::upcast(shape->m_rcontacts[i].m_cti.m_colObj);
+        if (!body || (body->isStaticOrKinematicObject() && !with_static)) continue;
+        const PhysicObject &touched = *static_cast<PhysicObject *>(body->getUserPointer());
+        const btSoftBody::Node *node = shape->m_rcontacts[i].m_node;
+        if ((other && touched.object != other) ||
+            is_anchored(*softbody, int32_t(node - &shape->m_nodes[0])) ||
+            !PhysicLayersMeet(own.collisionlayer_mask, own.collisionlayer_filter, touched.collisionlayer_mask,
+                              touched.collisionlayer_filter))
+            continue;
+        auto *anchor = static_cast<AnchorConstraint *>(SoftBodyAddConstraint(softbody, "", kAnchor));
+        if (!anchor) break;
+        AnchorConstraintSetRigidBodyB(anchor, touched.rigidbody);
+        anchor->pivotA = Vec3MulMat4(BulletToVec3(node->m_x), to_object);
+        anchor->pivotB = BulletToVec3(body->getWorldTransform().invXform(node->m_x));
+        anchor->influence = influence;
+        SoftConstraintBuild(anchor);
+        ++made;
+    }
+    return made;
 }
 
 // Nothing when the other object isn't there any more.
