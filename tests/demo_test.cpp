@@ -363,9 +363,11 @@ struct DemoSoundTest : DemoTest {
     }
     Loudness loudness(const char *name) { return loudness(parts[name].start, parts[name].end); }
 
+    static constexpr size_t kSecond = 44100 * 4; // of the wave file, in bytes
+
     // Moments that are much louder than the one before, of which there are 20 a second.
     int count_ticks(const char *name) {
-        static constexpr size_t kMoment = 44100 * 4 / 20;
+        static constexpr size_t kMoment = kSecond / 20;
         int ticks = 0;
         for (size_t at = parts[name].start + kMoment; at + kMoment < parts[name].end; at += kMoment) {
             ticks += loudness(at, at + kMoment).both() > 3 * loudness(at - kMoment, at).both();
@@ -383,7 +385,8 @@ TEST_F(DemoSoundTest, TheClockworkTicksAndPlanetsRingAlsoOnceItIsSaved) {
         listen();
         ASSERT_EQ(parts.size(), 4u);
         Loudness near = loudness("near"), far = loudness("far"), turned = loudness("turned");
-        EXPECT_NEAR(count_ticks("near"), 4, 1);
+        double seconds = double(parts["near"].end - parts["near"].start) / kSecond; // a slow frame ends it late
+        EXPECT_NEAR(count_ticks("near"), 2 * seconds, 1);
         EXPECT_GT(near.both(), 3 * far.both());
         EXPECT_GT(near.right, 1.2 * near.left);
         EXPECT_GT(turned.left, 1.2 * turned.right);
@@ -391,7 +394,6 @@ TEST_F(DemoSoundTest, TheClockworkTicksAndPlanetsRingAlsoOnceItIsSaved) {
         EXPECT_LT(silence, far.both() / 10);
 
         // Saturn's bell is slower than the others: it is over after two seconds.
-        static constexpr size_t kSecond = 44100 * 4;
         size_t bell = parts["silence"].end;
         while (bell < wave.size() && loudness(bell, bell + 4000).both() < 20 * silence) bell += 4000;
         double ring = loudness(bell, bell + kSecond / 2).both();
