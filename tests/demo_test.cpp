@@ -385,7 +385,8 @@ TEST_F(DemoSoundTest, TheClockworkTicksAndPlanetsRingAlsoOnceItIsSaved) {
         listen();
         ASSERT_EQ(parts.size(), 4u);
         Loudness near = loudness("near"), far = loudness("far"), turned = loudness("turned");
-        double seconds = double(parts["near"].end - parts["near"].start) / kSecond; // a slow frame ends it late
+        double seconds =
+            double(parts["near"].end - parts["near"].start) / kSecond; // a slow frame ends it late
         EXPECT_NEAR(count_ticks("near"), 2 * seconds, 1);
         EXPECT_GT(near.both(), 3 * far.both());
         EXPECT_GT(near.right, 1.2 * near.left);
