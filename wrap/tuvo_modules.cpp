@@ -15,6 +15,7 @@ extern const ScriptModule kSfxModule;
 extern const ScriptModule kUtilsModule;
 extern const ScriptModule kValuesModule;
 
+extern const ScriptModule kAbilityModule;
 extern const ScriptModule kActionModule;
 extern const ScriptModule kAnimationModule;
 extern const ScriptModule kApplicationModule;
@@ -24,6 +25,7 @@ extern const ScriptModule kBoneModule;
 extern const ScriptModule kBoundsModule;
 extern const ScriptModule kCameraModule;
 extern const ScriptModule kChannelModule;
+extern const ScriptModule kConnectionModule;
 extern const ScriptModule kCurveModule;
 extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEntityModule;
@@ -33,12 +35,16 @@ extern const ScriptModule kGraphicsModule;
 extern const ScriptModule kHandlerModule;
 extern const ScriptModule kLightSourceModule;
 extern const ScriptModule kLvmThreadModule;
+extern const ScriptModule kMapModule;
 extern const ScriptModule kMaterialModule;
 extern const ScriptModule kMeshModule;
 extern const ScriptModule kMorphTargetModule;
+extern const ScriptModule kNavigationModule;
 extern const ScriptModule kObjectModule;
+extern const ScriptModule kObstacleModule;
 extern const ScriptModule kPoseModule;
 extern const ScriptModule kRenderLayerModule;
+extern const ScriptModule kRouteModule;
 extern const ScriptModule kSamplerModule;
 extern const ScriptModule kSceneModule;
 extern const ScriptModule kScriptModule;
@@ -54,6 +60,7 @@ extern const ScriptModule kTextureModule;
 extern const ScriptModule kTrackModule;
 extern const ScriptModule kUtilityModule;
 extern const ScriptModule kVariableModule;
+extern const ScriptModule kZoneModule;
 
 std::span<const ScriptModule *const> ScriptModules() {
     // clang-format off
@@ -110,6 +117,13 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kAnimationModule,
         &kActionModule,
         &kChannelModule,
+        &kNavigationModule,
+        &kAbilityModule,
+        &kObstacleModule,
+        &kMapModule,
+        &kZoneModule,
+        &kConnectionModule,
+        &kRouteModule,
     };
     // clang-format on
     return kModules;

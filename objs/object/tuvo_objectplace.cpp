@@ -62,6 +62,11 @@ void ObjectSetRange(Object *object, vec3 size, vec3 center) {
     if (set_box(object, ObjectBox::kRange, center, size)) set_range(object, size, center);
 }
 
+void ObjectSetWorldBox(Object *object, vec3 min, vec3 max) {
+    object->box.space = ObjectBox::kUnknown;
+    BoundsSetBox(&object->bounds, BBoxTransform(VecMid(min, max), (min - max) * 0.5f, mat4_identity()));
+}
+
 void ObjectSetScaleBox(Object *object) {
     if (set_box(object, ObjectBox::kScale, {}, {})) set_range(object, mat4_get_scl(object->model_matrix), {});
 }

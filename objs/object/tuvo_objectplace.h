@@ -38,4 +38,5 @@ inline bool ObjectHasMoved(const Object &object) {
 // One of these ends every kind's update_bounds.
 void ObjectSetShape(Object *object, const LocalBounds &shape); // in the object's own space
 void ObjectSetRange(Object *object, vec3 size, vec3 center);   // turned as the object is, but in world units
+void ObjectSetWorldBox(Object *object, vec3 min, vec3 max);    // not turned
 void ObjectSetScaleBox(Object *object);                        // as large as its scale

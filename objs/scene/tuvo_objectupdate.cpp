@@ -40,6 +40,7 @@ static bool update_one(Object *object, bool with_bounds) {
         if (with_bounds || is_first) update_bounds(object);
     }
 
+    if (object->kind->update) object->kind->update(object->data.record);
     if (is_first) {
         object->flags |= kObjectCreated;
     } else {

@@ -1,6 +1,7 @@
 // Scenes as the Lua text that makes them again.
 #include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_renderlayer.h"
+#include "objs/navigation/tuvo_navigation.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/sound/tuvo_sfx.h"
@@ -69,6 +70,10 @@ void SceneWriteLua(const Scene *scene, LuaText *text) {
     ScriptSave(text, "scn", scene);
     HandlerWriteLuaOf(scene->handler, "scn", text);
     write_objects(*scene, text);
+    if (scene->navigation) {
+        LuaTextLocal(text, "nav", "scn:AddNavigation()");
+        NavigationWriteLua(scene->navigation, text);
+    }
     write_renderlayers(*scene, text);
     write_subscenes(*scene, text);
     VariablesWriteLua(scene->variables, "scn", text);
