@@ -150,6 +150,9 @@ TEST_F(EntityTest, IsSavedWithItsThumbnail) {
     EXPECT_TRUE(AssetSave(entity->asset));
     EXPECT_THAT(run("result=raises(function() ent:SetThumbnail('',1,-1,1) end)"),
                 testing::HasSubstr("number must not be negative"));
+    run("ent:SetThumbnail(('z'):rep(40),2,4,5)");
+    EXPECT_THAT(log(), testing::HasSubstr("1 to 4 channels"));
+    EXPECT_EQ(entity->thumbnail->texmap.byte, 4);
     run("ent:SetThumbnail('',0,4,3)");
     EXPECT_EQ(entity->thumbnail, nullptr);
 }

@@ -1,5 +1,6 @@
 #include "objs/scene/tuvo_entity.h"
 
+#include "objs/base/tuvo_log.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/object/tuvo_objecttext.h"
 
@@ -23,6 +24,11 @@ void EntitySetThumbnail(Entity *entity, std::string_view pixels, uint16_t width,
     size_t size = size_t(width) * height * channels;
     if (!size) {
         if (entity->thumbnail) entity->thumbnail = TextureFree(entity->thumbnail);
+        return;
+    }
+    if (channels > 4) {
+        LogPrint("An entity keeps the thumbnail that it has: a new one has 1 to 4 channels, not %d.\n",
+                 channels);
         return;
     }
     if (!entity->thumbnail) entity->thumbnail = TextureNew(nullptr, TextureType::kImage);
