@@ -68,8 +68,8 @@ static const char *build(Map *map) {
     int32_t columns = count_tiles(ground->max.x - ground->min.x, *params);
     for (int32_t i = 0; i < count; ++i) {
         TileHeader tile = {i % columns, i / columns, 0};
-        for (TileLayer &layer : map_scan_column(*map, *params, tile.x, tile.y)) {
-            map->tiles->layers[tile] = std::move(layer);
+        for (std::vector<uint8_t> &layer : map_scan_column(*map, *params, tile.x, tile.y)) {
+            map_set_layer(map->tiles, tile, std::move(layer));
             ++tile.layer;
         }
     }
@@ -146,16 +146,16 @@ Tile MapGetTileAtLocation(const Map *map, vec3 location) {
     return {};
 }
 
-static std::vector<TileLayer> scan(const Map &map, int x, int y) {
+static std::vector<std::vector<uint8_t>> scan(const Map &map, int x, int y) {
     TileParams params = map.tiles->params;
     map_set_walker(&params, map);
     if (!map_check_params(params)) return map_scan_column(map, params, x, y);
     return {};
 }
 
-static void set_layer(Map *map, const TileHeader &tile, TileLayer layer) {
+static void set_layer(Map *map, const TileHeader &tile, std::vector<uint8_t> layer) {
     MapTiles *tiles = map->tiles;
-    tiles->layers[tile] = std::move(layer);
+    map_set_layer(tiles, tile, std::move(layer));
     if (tiles->layers.size() > size_t(tiles->mesh->getMaxTiles())) {
         if (!map_make_mesh(map)) finish(map, kTooManyTiles);
     } else {
@@ -170,9 +170,9 @@ bool MapAddTile(Map *map, vec3 location) {
     vec3 point = map_from_world(location), way = (point - params.origin) / params.tile_size();
     if (!(MathMax(std::fabs(way.x), std::fabs(way.z)) < float(kMostColumns))) return false;
     TileHeader tile = {int32_t(way.x), int32_t(way.z), 0};
-    std::vector<TileLayer> layers = scan(*map, tile.x, tile.y);
+    std::vector<std::vector<uint8_t>> layers = scan(*map, tile.x, tile.y);
     for (size_t i = layers.size(); i-- > 0;) {
-        auto *header = reinterpret_cast<const dtTileCacheLayerHeader *>(layers[i].data.data());
+        auto *header = reinterpret_cast<const dtTileCacheLayerHeader *>(layers[i].data());
         if (!holds(header->bmin, header->bmax, point, params.cell_height)) continue;
         tile.layer = int32_t(i);
         set_layer(map, tile, std::move(layers[i]));
@@ -192,7 +192,7 @@ bool MapUpdateTile(Map *map, int x, int y, int layer) {
     ProfilerZone zone("MapUpdateTile");
     if (!map->tiles || !map->tiles->layers.contains({x, y, layer})) return false;
     if (!navigation_get_ground(map->navigation)) return false;
-    std::vector<TileLayer> layers = scan(*map, x, y);
+    std::vector<std::vector<uint8_t>> layers = scan(*map, x, y);
     if (size_t(layer) >= layers.size()) {
         MapRemoveTile(map, x, y, layer);
         return false;
@@ -216,7 +216,8 @@ template <class T> static T read(std::string_view *data) {
     return value;
 }
 
-static bool fits(const dtTileCacheLayerHeader &header, const TileParams &params, const TileLayer &layer) {
+static bool fits(const dtTileCacheLayerHeader &header, const TileParams &params,
+                 const std::vector<uint8_t> &layer) {
     if (header.magic != DT_TILECACHE_MAGIC || header.version != DT_TILECACHE_VERSION) return false;
     if (header.width != params.width || header.height != params.height) return false;
     if (std::max(std::abs(int64_t(header.tx)), std::abs(int64_t(header.ty))) > kMostColumns) return false;
@@ -227,8 +228,8 @@ static bool fits(const dtTileCacheLayerHeader &header, const TileParams &params,
     }
     size_t cells = size_t(3 * header.width) * header.height;
     std::vector<uint8_t> unpacked(cells);
-    return fastlz_decompress(layer.data.data() + sizeof header, layer.data.size() - sizeof header,
-                             unpacked.data(), cells) == cells;
+    return fastlz_decompress(layer.data() + sizeof header, layer.size() - sizeof header, unpacked.data(),
+                             cells) == cells;
 }
 
 static const char *read_tiles(MapTiles *tiles, std::string_view data) {
@@ -243,12 +244,11 @@ static const char *read_tiles(MapTiles *tiles, std::string_view data) {
         if (data.size() < sizeof(RecordHead)) return kShort;
         RecordHead record = read<RecordHead>(&data);
         if (record.length < 0 || size_t(record.length) > data.size()) return kShort;
-        TileLayer layer;
-        layer.data.assign(data.begin(), data.begin() + record.length);
+        std::vector<uint8_t> layer(data.begin(), data.begin() + record.length);
         data.remove_prefix(size_t(record.length));
         dtTileCacheLayerHeader header;
-        if (layer.data.size() <= sizeof header) return kDamaged;
-        memcpy(&header, layer.data.data(), sizeof header);
+        if (layer.size() <= sizeof header) return kDamaged;
+        memcpy(&header, layer.data(), sizeof header);
         if (!fits(header, *params, layer)) return kDamaged;
         // The saved origin may be another point of the ground than the corner from which the tiles count.
         vec3 origin = {header.bmin[0] - float(header.tx) * side,
@@ -257,7 +257,7 @@ static const char *read_tiles(MapTiles *tiles, std::string_view data) {
         if (i == 0) params->origin = origin;
         vec3 drift = origin - params->origin;
         if (!(MathMax(std::fabs(drift.x), std::fabs(drift.z)) < params->cell_size)) return kDamaged;
-        tiles->layers[{header.tx, header.ty, header.tlayer}] = std::move(layer);
+        map_set_layer(tiles, {header.tx, header.ty, header.tlayer}, std::move(layer));
     }
     return nullptr;
 }

@@ -42,20 +42,20 @@ static dtTileCacheAlloc memory;
 
 using Cells = Freed<dtTileCacheLayer, +[](dtTileCacheLayer *cells) { dtFreeTileCacheLayer(&memory, cells); }>;
 
-static Cells unpack(const TileLayer &layer) {
+static Cells unpack(const std::vector<uint8_t> &layer) {
     dtTileCacheLayer *cells = nullptr;
-    auto *data = const_cast<uint8_t *>(layer.data.data()); // which it only reads
-    dtDecompressTileCacheLayer(&memory, &compressor, data, int(layer.data.size()), &cells);
+    auto *data = const_cast<uint8_t *>(layer.data()); // which it only reads
+    dtDecompressTileCacheLayer(&memory, &compressor, data, int(layer.size()), &cells);
     return Cells(cells);
 }
 
 static void pack(dtTileCacheLayerHeader header, const uint8_t *heights, const uint8_t *areas,
-                 const uint8_t *cons, TileLayer *layer) {
+                 const uint8_t *cons, std::vector<uint8_t> *layer) {
     uint8_t *data = nullptr;
     int size = 0;
     if (dtStatusFailed(dtBuildTileCacheLayer(&compressor, &header, heights, areas, cons, &data, &size)))
         return;
-    layer->data.assign(data, data + size);
+    layer->assign(data, data + size);
     dtFree(data);
 }
 
@@ -134,12 +134,12 @@ void map_draw_zones(Map *map, const std::vector<TileHeader> &changed) {
     if (!tiles) return;
     for (const TileHeader &tile : changed) {
         auto layer = tiles->layers.find(tile);
-        Cells cells = layer == tiles->layers.end() ? Cells() : unpack(layer->second);
+        Cells cells = layer == tiles->layers.end() ? Cells() : unpack(layer->second.data);
         if (!cells) continue;
         size_t count = size_t(cells->header->width) * cells->header->height;
         for (uint8_t &area : std::span(cells->areas, count)) area = area ? kWalkableArea : 0;
         draw_zones(*map, tiles->params, *cells->header, cells->heights, cells->areas);
-        pack(*cells->header, cells->heights, cells->areas, cells->cons, &layer->second);
+        pack(*cells->header, cells->heights, cells->areas, cells->cons, &layer->second.data);
     }
     map_build_tiles(map, changed);
 }
@@ -167,7 +167,7 @@ static Freed<rcHeightfieldLayerSet, rcFreeHeightfieldLayerSet> find_layers(const
     return Freed<rcHeightfieldLayerSet, rcFreeHeightfieldLayerSet>(layers);
 }
 
-std::vector<TileLayer> map_scan_column(const Map &map, const TileParams &params, int x, int y) {
+std::vector<std::vector<uint8_t>> map_scan_column(const Map &map, const TileParams &params, int x, int y) {
     ProfilerZone zone("map_rasterize_tile_layers");
     const ChunkyMesh *ground = navigation_get_ground(map.navigation);
     if (!ground) return {};
@@ -214,7 +214,7 @@ std::vector<TileLayer> map_scan_column(const Map &map, const TileParams &params,
     if (found->nlayers > kMostLayers)
         refuse_tile(map, x, y, "has more than 16 storeys, of which the others are left out");
 
-    std::vector<TileLayer> layers(size_t(std::min(found->nlayers, kMostLayers)));
+    std::vector<std::vector<uint8_t>> layers(size_t(std::min(found->nlayers, kMostLayers)));
     for (int i = 0; i < int(layers.size()); ++i) {
         const rcHeightfieldLayer &layer = found->layers[i];
         dtTileCacheLayerHeader header = {.magic = DT_TILECACHE_MAGIC,
@@ -275,57 +275,58 @@ static bool reaches(const StandingObstacle &obstacle, const dtTileCacheLayerHead
            overlaps(y, y + obstacle.height, header.bmin[1], header.bmax[1], params.cell_height);
 }
 
-static void let_wait(MapTiles *tiles, const StandingObstacle &obstacle) {
+void map_set_layer(MapTiles *tiles, const TileHeader &tile, std::vector<uint8_t> data) {
+    TileLayer *layer = &tiles->layers[tile];
+    layer->data = std::move(data);
+    layer->obstacles.clear();
+    for (const auto &[key, obstacle] : tiles->obstacles) {
+        if (reaches(obstacle, header_of(*layer), tiles->params)) layer->obstacles.push_back(obstacle);
+    }
+}
+
+// Visits the layers that it reaches, which wait from then on.
+template <class Change>
+static void change_layers(MapTiles *tiles, const StandingObstacle &obstacle, Change change) {
     float reach = obstacle.radius + tiles->params.cell_size;
     vec3 side = {reach, 0, reach};
     for (const TileHeader &tile : map_tiles_under(*tiles, obstacle.base - side, obstacle.base + side)) {
         TileLayer *layer = &tiles->layers[tile];
-        if (layer->waits || !reaches(obstacle, header_of(*layer), tiles->params)) continue;
-        layer->waits = true;
-        tiles->waiting.push_back(tile);
+        if (!reaches(obstacle, header_of(*layer), tiles->params)) continue;
+        change(layer);
+        if (!std::exchange(layer->waits, true)) tiles->waiting.push_back(tile);
     }
 }
 
-static auto find_obstacle(MapTiles *tiles, const Obstacle &obstacle) {
-    return std::ranges::find(tiles->obstacles, &obstacle, &StandingObstacle::obstacle);
-}
-
-static void stand(Map *map, const Obstacle &obstacle) {
-    map->tiles->obstacles.push_back(
-        {&obstacle, map_from_world(obstacle.location), obstacle.radius, obstacle.height});
+void map_add_obstacle(Map *map, const Obstacle &obstacle) {
+    if (!map->tiles) return;
+    StandingObstacle standing = {&obstacle, map_from_world(obstacle.location), obstacle.radius,
+                                 obstacle.height};
+    if (!map->tiles->obstacles.insert({&obstacle, standing}).second) return;
+    change_layers(map->tiles, standing, [&](TileLayer *layer) { layer->obstacles.push_back(standing); });
     ++map->obstacle_revision;
 }
 
-void map_add_obstacle(Map *map, const Obstacle &obstacle) {
-    MapTiles *tiles = map->tiles;
-    if (!tiles || find_obstacle(tiles, obstacle) != tiles->obstacles.end()) return;
-    stand(map, obstacle);
-    let_wait(tiles, tiles->obstacles.back());
-}
-
 void map_remove_obstacle(Map *map, const Obstacle &obstacle) {
-    MapTiles *tiles = map->tiles;
-    if (!tiles) return;
-    auto standing = find_obstacle(tiles, obstacle);
-    if (standing == tiles->obstacles.end()) return;
-    let_wait(tiles, *standing);
-    *standing = tiles->obstacles.back();
-    tiles->obstacles.pop_back();
+    auto found =
+        map->tiles ? map->tiles->obstacles.extract(&obstacle) : decltype(MapTiles::obstacles)::node_type();
+    if (!found) return;
+    change_layers(map->tiles, found.mapped(), [&](TileLayer *layer) {
+        std::erase_if(layer->obstacles,
+                      [&](const StandingObstacle &other) { return other.obstacle == &obstacle; });
+    });
     ++map->obstacle_revision;
 }
 
 void map_take_obstacles(Map *map) {
     const List<Obstacle, uint32_t> &obstacles = map->navigation->obstacles;
     for (size_t i = obstacles.count; i-- > 0;) {
-        if (obstacles[i]->map_mask & map->cap) stand(map, *obstacles[i]);
+        if (obstacles[i]->map_mask & map->cap) map_add_obstacle(map, *obstacles[i]);
     }
 }
 
-static void draw_obstacles(const MapTiles &tiles, dtTileCacheLayer *cells) {
-    const TileParams &params = tiles.params;
+static void draw_obstacles(const TileParams &params, const TileLayer &layer, dtTileCacheLayer *cells) {
     const dtTileCacheLayerHeader &header = *cells->header;
-    for (const StandingObstacle &obstacle : tiles.obstacles) {
-        if (!reaches(obstacle, header, params)) continue;
+    for (const StandingObstacle &obstacle : layer.obstacles) {
         // Detour counts in whole cells, for which far ends would be too many.
         vec3 base = obstacle.base;
         float top = MathMin(base.y + obstacle.height, header.bmax[1] + params.cell_height);
@@ -393,7 +394,7 @@ static bool starts_here(const MapTiles &tiles, const dtTileCacheLayer &cells, ve
     for (auto other = tiles.layers.lower_bound(column);
          other != tiles.layers.end() && other->first.x == column.x && other->first.y == column.y; ++other) {
         if (other->first.layer == header.tlayer) continue;
-        Cells others = unpack(other->second);
+        Cells others = unpack(other->second.data);
         if (others && distance_to_ground(tiles.params, *others, start, radius) < distance) return false;
     }
     return true;
@@ -533,9 +534,9 @@ static void build_tile(Map *map, const TileHeader &tile, TileLayer *layer) {
     MapTiles *tiles = map->tiles;
     const TileParams &params = tiles->params;
     layer->waits = false;
-    Cells cells = unpack(*layer);
+    Cells cells = unpack(layer->data);
     if (!cells) return;
-    draw_obstacles(*tiles, cells.get());
+    draw_obstacles(params, *layer, cells.get());
     MeshParts parts;
     int climb = int(MathMin(params.walkable_climb, RC_SPAN_MAX_HEIGHT));
     if (dtStatusFailed(dtBuildTileCacheRegions(&memory, *cells, climb)) ||

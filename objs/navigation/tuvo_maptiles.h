@@ -16,6 +16,7 @@
 #include <deque>
 #include <map>
 #include <memory>
+#include <unordered_map>
 
 // As saved blocks hold them. Heights, radii and the like are in cells.
 struct TileParams {
@@ -30,22 +31,23 @@ struct TileParams {
 };
 static_assert(sizeof(TileParams) == 52);
 
-struct TileLayer {
-    std::vector<uint8_t> data; // a header and the cells
-    bool waits = false;        // the mesh holds an older state
-};
-
 struct StandingObstacle {
     const Obstacle *obstacle;
     vec3 base;
     float radius, height;
 };
 
+struct TileLayer {
+    std::vector<uint8_t> data;               // a header and the cells
+    std::vector<StandingObstacle> obstacles; // that reach it
+    bool waits = false;                      // the mesh holds an older state
+};
+
 struct MapTiles {
     TileParams params;
     std::map<TileHeader, TileLayer> layers; // those of a column follow each other
     std::deque<TileHeader> waiting;         // some may have been built since
-    std::vector<StandingObstacle> obstacles;
+    std::unordered_map<const Obstacle *, StandingObstacle> obstacles;
     std::unique_ptr<dtNavMesh> mesh;
     std::unique_ptr<dtNavMeshQuery> query;
     std::vector<std::pair<uint32_t, uint32_t>> joined; // tiles of the mesh with links of ours
@@ -59,9 +61,10 @@ const char *map_check_params(const TileParams &params);
 void map_set_walker(TileParams *params, const Map &map); // to the one that the map asks for now
 
 // Looks at the ground anew. Gives the layers of a column, the lowest number first.
-std::vector<TileLayer> map_scan_column(const Map &map, const TileParams &params, int x, int y);
+std::vector<std::vector<uint8_t>> map_scan_column(const Map &map, const TileParams &params, int x, int y);
 void map_draw_zones(Map *map, const std::vector<TileHeader> &changed); // anew, and builds the tiles
 
+void map_set_layer(MapTiles *tiles, const TileHeader &tile, std::vector<uint8_t> data);
 bool map_make_mesh(Map *map); // of all tiles. False when there are too many.
 void map_build_tiles(Map *map, const std::vector<TileHeader> &changed);
 bool map_remove_tile(MapTiles *tiles, const TileHeader &tile); // from the mesh
