@@ -264,3 +264,58 @@ TEST_F(DemoTest, ThePlayerGoesToAPlanetLooksAroundAndStartsTheClockwork) {
         end)"),
                 testing::HasSubstr("arrived"));
 }
+
+// It sets off from (-4.4, -4.4) and goes 1.5 units a second. Each time that it is looked for, it is where its
+// green back is to be seen.
+TEST_F(DemoTest, ABeetleWalksToTheLatestMarbleRoundTheOthers) {
+    const char *watch = R"(
+        local scene, beetle
+        local function drop(name, x, y)
+            local marble = scene:AddStaticMesh(name)
+            marble:AddLOD()
+            marble:SetMesh(0, Lib:GetMesh("meshes/ball"))
+            marble:SetMaterial(0, 1, 0, Lib:GetMaterial("materials/brass"))
+            marble.object.visible, marble.object.renderlayer_mask = true, 1
+            marble.object.scale, marble.object.location = Vec3:Set(0.25, 0.25, 0.25), Vec3:Set(x, y, 0.27)
+        end
+
+        local function wait_until(seconds)
+            for _ = 1, 4 do
+                holds(seconds)
+                coroutine.yield()
+            end
+        end
+
+        local seen = "seen:"
+        local function look(x, y)
+            local color = Gfx:ReadPixels(project(Vec3:Set(x, y, 0.25)))
+            seen = seen .. (color.y > color.x and " beetle" or " nothing")
+        end
+
+        OnDisplay = coroutine.wrap(function()
+            scene = App:GetScene("orrery")
+            beetle = scene:GetObject("beetle")
+            wait_until(0)
+            look(-4.4, -4.4)
+            drop("marble far", -4.4, 4.4)
+            wait_until(0)
+            wait_until(3)
+            look(-4.4, 0.1)
+
+            drop("marble near", -4.4, 2)
+            drop("marble last", -4.4, 5.4)
+            wait_until(3)
+            wait_until(4.4)
+            look(-4.4, 2)
+            look(beetle.location.x, beetle.location.y)
+            seen = seen .. (math.abs(beetle.location.x + 4.4) > 0.3 and " beside" or " straight")
+            wait_until(20)
+            local way = Vec3:Distance(beetle.location, Vec3:Set(-4.4, 5.4, beetle.location.z))
+            print(seen .. (way < 0.9 and " there" or " elsewhere"))
+            App:Stop()
+        end))";
+    const char *expected = "seen: beetle beetle nothing beetle beside there";
+    EXPECT_THAT(play(watch), testing::HasSubstr(expected));
+    save_all("false");
+    EXPECT_THAT(play(watch), testing::HasSubstr(expected));
+}

@@ -180,9 +180,9 @@ std::vector<std::vector<uint8_t>> map_scan_column(const Map &map, const TilePara
     float sunk = std::ceil(MathMax(params.origin.y - ground->min.y, 0) / params.cell_height);
     vec3 corner = {params.origin.x + float(x) * side, params.origin.y - sunk * params.cell_height,
                    params.origin.z + float(y) * side};
-    vec3 min = corner - vec3{margin, 0, margin};
-    vec3 max = {params.origin.x + float(x + 1) * side + margin, ground->max.y,
-                params.origin.z + float(y + 1) * side + margin};
+    vec3 far_corner = {params.origin.x + float(x + 1) * side, ground->max.y,
+                       params.origin.z + float(y + 1) * side};
+    vec3 border_size = {margin, 0, margin}, min = corner - border_size, max = far_corner + border_size;
     auto chunks = chunkymesh_get_overlapping(*ground, {min.x, min.z}, {max.x, max.z});
     if (chunks.empty()) return {};
 
@@ -223,7 +223,7 @@ std::vector<std::vector<uint8_t>> map_scan_column(const Map &map, const TilePara
                                          .ty = y,
                                          .tlayer = i,
                                          .bmin = {corner.x, layer.bmin[1], corner.z},
-                                         .bmax = {max.x - margin, layer.bmax[1], max.z - margin},
+                                         .bmax = {far_corner.x, layer.bmax[1], far_corner.z},
                                          .hmin = uint16_t(layer.hmin),
                                          .hmax = uint16_t(layer.hmax),
                                          .width = uint8_t(layer.width),
@@ -386,8 +386,8 @@ static bool touches(const dtTileCacheLayerHeader &header, vec3 point, float radi
 // A connection belongs to the storey that is nearest to its start.
 static bool starts_here(const MapTiles &tiles, const dtTileCacheLayer &cells, vec3 start, float radius) {
     const dtTileCacheLayerHeader &header = *cells.header;
-    bool is_inside = start.x >= header.bmin[0] && start.x < header.bmax[0] && start.z >= header.bmin[2] &&
-                     start.z < header.bmax[2];
+    vec3 way = (start - tiles.params.origin) / tiles.params.tile_size();
+    bool is_inside = std::floor(way.x) == float(header.tx) && std::floor(way.z) == float(header.ty);
     float distance = is_inside ? distance_to_ground(tiles.params, cells, start, radius) : INFINITY;
     if (distance > kReach) return false;
     TileHeader column = {header.tx, header.ty, 0};
@@ -414,7 +414,10 @@ static ToldConnections tell_connections(const Map &map, const dtTileCacheLayer &
         if (!starts && !touches(header, end, connection.radius)) continue;
         told.add(connection, afar, middle);
         if (!starts || !starts_here(*map.tiles, cells, start, connection.radius)) continue;
-        start.y = MathClamp(start.y, header.bmin[1], header.bmax[1]); // Detour passes over higher ones
+        float inset = 0.01f * map.tiles->params.cell_size; // Detour passes over those outside
+        start = {MathClamp(start.x, header.bmin[0] + inset, header.bmax[0] - inset),
+                 MathClamp(start.y, header.bmin[1], header.bmax[1]),
+                 MathClamp(start.z, header.bmin[2] + inset, header.bmax[2] - inset)};
         told.add(connection, start, end);
     }
     return told;

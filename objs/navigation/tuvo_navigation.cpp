@@ -171,8 +171,8 @@ bool NavigationRemoveMap(Navigation *navigation, Map *map) {
     return ListFree(&navigation->maps, map, MapFree);
 }
 
-Map *NavigationFindMap(const Scene &scene, uint32_t uid) {
-    return scene.navigation ? ListFind(scene.navigation->maps, uid) : nullptr;
+Map *NavigationFindMap(const Scene *scene, uint32_t uid) {
+    return scene && scene->navigation ? ListFind(scene->navigation->maps, uid) : nullptr;
 }
 
 static void place(Obstacle *obstacle) {

@@ -60,7 +60,7 @@ void AbilitySetName(Ability *ability, const char *name);
 
 Map *NavigationAddMap(Navigation *navigation, const char *text, int cap);
 bool NavigationRemoveMap(Navigation *navigation, Map *map);
-Map *NavigationFindMap(const Scene &scene, uint32_t uid);
+Map *NavigationFindMap(const Scene *scene, uint32_t uid);
 
 Obstacle *NavigationAddObstacle(Navigation *navigation, const char *text, vec3 location, float height,
                                 float radius, int map_mask);

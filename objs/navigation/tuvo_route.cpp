@@ -33,7 +33,7 @@ void RouteSetRouteType(Route *route, int type) {
 }
 
 static Map *find_map(const Route &route) {
-    return NavigationFindMap(*route.object->scene, route.pathfinding->map);
+    return NavigationFindMap(route.object->scene, route.pathfinding->map);
 }
 
 static bool is_finished(const Map &map) { return MapIsBuilt(map) && !MapIsWaiting(map); }
@@ -107,7 +107,7 @@ void RouteUpdateBounds(Route *route, Object *object) {
     if (!pathfinding) return ObjectSetScaleBox(object);
     ProfilerZone zone("RouteUpdateBounds");
     const Object *target =
-        pathfinding->target ? SceneFindObject(*object->scene, pathfinding->target) : nullptr;
+        pathfinding->target && object->scene ? SceneFindObject(*object->scene, pathfinding->target) : nullptr;
     if (target) pathfinding->end_point = mat4_get_loc(target->model_matrix);
     float distance = VecDistance(mat4_get_loc(object->model_matrix), pathfinding->end_point);
     if (distance != pathfinding->distance) RouteBuildPath(route);

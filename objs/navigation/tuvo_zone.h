@@ -14,7 +14,7 @@ struct Sector {
 };
 
 struct Zone : Named {
-    Map *map = nullptr; // null once the map is going
+    Map *map = nullptr; // owner
     uint8_t type = 0;   // the area's number, unique in its map
     int32_t ability_mask = 0;
     uint8_t cost = 0;
