@@ -24,9 +24,10 @@ struct DemoTest : testing::Test, TestFolder {
         settings = read(kSettings);
     }
 
-    // Gives what is printed. The script hears the App's events and has two functions:
+    // Gives what is printed. The script hears the App's events and knows some functions:
     //     project(place)    where a place of the scene is on the screen, in pixels from the lower left
     //     holds(seconds)    stops the App's time there; true once the picture shows that moment
+    //     wait_until(seconds)  the same within a coroutine
     std::string play(const std::string &code) {
         write("Untitled.tvb/test@999.scr", R"(
             local scr = Script.New("test")
@@ -41,6 +42,12 @@ struct DemoTest : testing::Test, TestFolder {
                 function holds(seconds)
                     App.stats.time_scale, App.stats.app_time, frames = 0, seconds, frames + 1
                     return frames > 3 -- what scripts turn in one frame is placed in the next
+                end
+                function wait_until(seconds) -- in a coroutine
+                    for _ = 1, 4 do
+                        holds(seconds)
+                        coroutine.yield()
+                    end
                 end )" + code + R"(
             ]=], 0)
             scr:Build())");
@@ -188,22 +195,19 @@ TEST_F(DemoTest, AMothFliesRoundTheLampAndACopyGoesItsOwnWay) {
             look("down", Vec3:MulMat4(Vec3:Set(-0.62, 0.1, -0.21), moth.model_matrix))
         end
 
-        local function wait_until(seconds)
-            for _ = 1, 4 do
-                holds(seconds)
-                coroutine.yield()
-            end
+        local function go_to(seconds)
+            wait_until(seconds)
             seen = seen .. ","
         end
 
         OnDisplay = coroutine.wrap(function()
             scene = App:GetScene("orrery")
             moth = scene:GetObject("moth")
-            wait_until(0)
+            go_to(0)
             look_beside_lamp()
-            wait_until(0.8)
+            go_to(0.8)
             look_at_wing(moth)
-            wait_until(1)
+            go_to(1)
             look_at_wing(moth)
 
             local perch = scene:AddEmpty("perch")
@@ -214,14 +218,14 @@ TEST_F(DemoTest, AMothFliesRoundTheLampAndACopyGoesItsOwnWay) {
             local actions = {moth.animation:GetAction("fly"), moth.animation:GetAction("beat")}
             for _, action in ipairs(actions) do action:Pause() end
             for _, seconds in ipairs{1.2, 1.4} do
-                wait_until(seconds)
+                go_to(seconds)
                 look_at_wing(moth)
                 look_at_wing(copy)
             end
 
             for _, action in ipairs(actions) do action:Play() end
             copy.visible = false
-            wait_until(6.4)
+            go_to(6.4)
             look_beside_lamp()
             print(seen)
             App:Stop()
@@ -277,13 +281,6 @@ TEST_F(DemoTest, ABeetleWalksToTheLatestMarbleRoundTheOthers) {
             marble:SetMaterial(0, 1, 0, Lib:GetMaterial("materials/brass"))
             marble.object.visible, marble.object.renderlayer_mask = true, 1
             marble.object.scale, marble.object.location = Vec3:Set(0.25, 0.25, 0.25), Vec3:Set(x, y, 0.27)
-        end
-
-        local function wait_until(seconds)
-            for _ = 1, 4 do
-                holds(seconds)
-                coroutine.yield()
-            end
         end
 
         local seen = "seen:"
