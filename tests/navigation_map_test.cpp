@@ -120,3 +120,26 @@ TEST_F(NavigationTest, LongWaysGetThere) {
     EXPECT_EQ(run("result=map:GetPath(Vec3:Set(-48,-48,0),Vec3:Set(-48,48,0),1,2,0,false):GetPoint(1).y"),
               "48");
 }
+
+// Mirrored objects, and meshes in the shape that their objects give them at the moment.
+TEST_F(NavigationTest, TakesTheGroundAsItStands) {
+    run("ground(0,0,0,-20,20).mirror=true build_map()");
+    EXPECT_EQ(run("result=way(-8,-8,8,-8)"), "16.0");
+    run(R"(
+        scn:RemoveObject(nil, false) scn:GetObjectAt(0).selected = false
+        build('risen', {-0.5,-0.5,2, 0.5,-0.5,2, 0.5,0.5,2, -0.5,0.5,2}, {0,1,2, 0,2,3}):BuildVertexData()
+        for _, height in ipairs{0, 1} do
+            local shown = scn:AddDynamicMesh('lift')
+            shown:SetMesh(Lib:GetMesh('floor'))
+            local target = shown:AddMorphTarget('up')
+            assert(target:SetMesh(Lib:GetMesh('risen')) == 0)
+            target.weight = height
+            shown.object.visible, shown.object.selected = true, true
+            shown.object.location, shown.object.scale = Vec3:Set(height * 20, 0, 0), Vec3:Set(10, 10, 1)
+            shown.object:Update(false, true)
+        end
+        build_map())");
+    EXPECT_EQ(run("result=('%.0f %.0f'):format(map:GetNearestPoint(Vec3:Set(0,0,1)).z, "
+                  "map:GetNearestPoint(Vec3:Set(20,0,1)).z)"),
+              "0 2");
+}

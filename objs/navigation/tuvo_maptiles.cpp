@@ -533,13 +533,13 @@ struct MeshParts {
     }
 };
 
-static void build_tile(Map *map, const TileHeader &tile, TileLayer *layer) {
+// Gives why the tile stays as it was, or null.
+static const char *build_mesh(Map *map, const TileHeader &tile, const TileLayer &layer) {
     MapTiles *tiles = map->tiles;
     const TileParams &params = tiles->params;
-    layer->waits = false;
-    Cells cells = unpack(layer->data);
-    if (!cells) return;
-    draw_obstacles(params, *layer, cells.get());
+    Cells cells = unpack(layer.data);
+    if (!cells) return "is damaged: build the map again";
+    draw_obstacles(params, layer, cells.get());
     MeshParts parts;
     int climb = int(MathMin(params.walkable_climb, RC_SPAN_MAX_HEIGHT));
     if (dtStatusFailed(dtBuildTileCacheRegions(&memory, *cells, climb)) ||
@@ -547,12 +547,12 @@ static void build_tile(Map *map, const TileHeader &tile, TileLayer *layer) {
                                                 *parts.contours)) ||
         dtStatusFailed(dtBuildTileCachePolyMesh(&memory, *parts.contours, *parts.polygons)) ||
         parts.polygons->npolys > tiles->mesh->getParams()->maxPolys)
-        return refuse_tile(*map, tile.x, tile.y, kTooRugged);
+        return kTooRugged;
 
     dtTileCachePolyMesh &polygons = *parts.polygons;
     if (!polygons.npolys) {
         map_remove_tile(tiles, tile);
-        return;
+        return nullptr;
     }
     for (int i = 0; i < polygons.npolys; ++i) {
         polygons.flags[i] = flags_of(*map, polygons.areas[i]);
@@ -590,17 +590,25 @@ static void build_tile(Map *map, const TileHeader &tile, TileLayer *layer) {
 
     uint8_t *data = nullptr;
     int size = 0;
-    if (!dtCreateNavMeshData(&creation, &data, &size)) return refuse_tile(*map, tile.x, tile.y, kTooRugged);
+    if (!dtCreateNavMeshData(&creation, &data, &size)) return kTooRugged;
     map_remove_tile(tiles, tile);
     if (dtStatusFailed(tiles->mesh->addTile(data, size, DT_TILE_FREE_DATA, 0, nullptr))) {
         dtFree(data);
-        return refuse_tile(*map, tile.x, tile.y, "found no room in the mesh: build the map again");
+        return "found no room in the mesh: build the map again";
     }
     for (const Connection *connection : map->connections) {
         if (touches(header, map_from_world(connection->start_point), connection->radius) ||
             touches(header, map_from_world(connection->end_point), connection->radius))
             link_connection(tiles, *connection);
     }
+    return nullptr;
+}
+
+static void build_tile(Map *map, const TileHeader &tile, TileLayer *layer) {
+    layer->waits = false;
+    const char *fault = build_mesh(map, tile, *layer);
+    if (fault && !layer->is_refused) refuse_tile(*map, tile.x, tile.y, fault);
+    layer->is_refused = fault;
 }
 
 void map_build_tiles(Map *map, const std::vector<TileHeader> &changed) {

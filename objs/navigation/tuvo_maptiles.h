@@ -41,6 +41,7 @@ struct TileLayer {
     std::vector<uint8_t> data;               // a header and the cells
     std::vector<StandingObstacle> obstacles; // that reach it
     bool waits = false;                      // the mesh holds an older state
+    bool is_refused = false;                 // likewise, for a reason that was told
 };
 
 struct MapTiles {
