@@ -289,6 +289,11 @@ TEST_F(DemoTest, ABeetleWalksToTheLatestMarbleRoundTheOthers) {
             seen = seen .. (color.y > color.x and " beetle" or " nothing")
         end
 
+        local function look_beside(marble)
+            local x, y = beetle.location.x - marble.x, beetle.location.y - marble.y
+            seen = seen .. (x * x + y * y < 1 and " there" or " elsewhere")
+        end
+
         OnDisplay = coroutine.wrap(function()
             scene = App:GetScene("orrery")
             beetle = scene:GetObject("beetle")
@@ -307,12 +312,73 @@ TEST_F(DemoTest, ABeetleWalksToTheLatestMarbleRoundTheOthers) {
             look(beetle.location.x, beetle.location.y)
             seen = seen .. (math.abs(beetle.location.x + 4.4) > 0.3 and " beside" or " straight")
             wait_until(20)
-            local way = Vec3:Distance(beetle.location, Vec3:Set(-4.4, 5.4, beetle.location.z))
-            print(seen .. (way < 0.9 and " there" or " elsewhere"))
+            look_beside(Vec3:Set(-4.4, 5.4, 0))
+
+            -- One that the player throws, which rolls.
+            local count, x, y = scene.object_count, project(Vec3:Set(-5, -3, 0))
+            os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
+            while scene.object_count == count do wait_until(20) end
+            for seconds = 21, 50 do wait_until(seconds) end
+            look_beside(scene:GetObjectAt(count).location)
+            print(seen)
             App:Stop()
         end))";
-    const char *expected = "seen: beetle beetle nothing beetle beside there";
+    const char *expected = "seen: beetle beetle nothing beetle beside there there";
     EXPECT_THAT(play(watch), testing::HasSubstr(expected));
     save_all("false");
     EXPECT_THAT(play(watch), testing::HasSubstr(expected));
+}
+
+// The App's time goes on by hand, so that everything falls the same way each time.
+TEST_F(DemoTest, MarblesRollOnTheChartAndStrikeTheFoot) {
+    const char *throw_marbles = R"(
+        Lib:AddAsset("listener", Asset.AssetType.kScript)
+        local listener = Script.New("listener")
+        listener.source:SetData([==[
+            local struck = {}
+            function OnContact()
+                local contact = event.contact
+                local is_first = contact.physicobject0.object.uid == this.uid
+                local other = is_first and contact.physicobject1 or contact.physicobject0
+                local name = other.object.name:match("%a+")
+                if not struck[name] then print(this.name .. " strikes " .. name) end
+                struck[name] = true
+            end
+        ]==], 0)
+        listener:Build()
+
+        local function wait(frames, seconds)
+            for _ = 1, frames do
+                App.stats.time_scale, App.stats.app_time = 0, App.stats.app_time + seconds
+                coroutine.yield()
+            end
+        end
+        local function throw(scene, place, name)
+            local x, y = project(place)
+            os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
+            local count = scene.object_count
+            while scene.object_count == count do wait(1, 0) end
+            local marble = scene:GetObjectAt(count)
+            marble.name, marble.physicobject.material_callback = name, true
+            local thread = marble.handler:AddThread("")
+            thread:SetScript(listener)
+            thread.enabled = true
+            return marble
+        end
+
+        OnUpdate = coroutine.wrap(function()
+            local scene = App:GetScene("orrery")
+            wait(5, 0)
+            local marbles = {throw(scene, Vec3:Set(0.3, -3, 0), "first")}
+            wait(8, 0.25)
+            marbles[2] = throw(scene, Vec3:Set(0.3, -3, 0), "second")
+            wait(20, 1)
+            for _, marble in ipairs(marbles) do
+                print(("%s at %.2f %.2f %.2f"):format(marble.name, marble.location.x, marble.location.y, marble.location.z))
+            end
+            App:Stop()
+        end))";
+    std::string printed = play(throw_marbles);
+    EXPECT_THAT(printed, testing::HasSubstr("first strikes chart"));
+    EXPECT_THAT(printed, testing::HasSubstr("first strikes stand"));
 }

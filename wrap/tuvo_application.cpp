@@ -52,6 +52,7 @@ static const ScriptMember kAppEvent[] = {
     reference("action", &AppEvent::action),
     reference("channel", &AppEvent::channel),
     number("actuator_index", &AppEvent::actuator_index, kReadOnly),
+    view("contact", &AppEvent::contact, kReadOnly),
     number("touche_count", &AppEvent::touche_count, kReadOnly),
     property("accelerometer", no_reading),
     property("gyroscope", no_reading),

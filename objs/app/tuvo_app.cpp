@@ -20,6 +20,9 @@
 #include "objs/math/tuvo_random.h"
 #include "objs/navigation/tuvo_navigation.h"
 #include "objs/object/tuvo_objecttext.h"
+#include "objs/physics/tuvo_rigidbody.h"
+#include "objs/physics/tuvo_world.h"
+#include "objs/skeleton/tuvo_skeletalmesh.h"
 
 #include <filesystem>
 
@@ -129,6 +132,7 @@ int32_t AppStart(const char *package_path, const char *password, int32_t key_siz
     AppPlay();
     app_run.stats = {};
     app_clear_input();
+    if (app_world) WorldSync(app_world);
     return app->orientation;
 }
 
@@ -180,6 +184,7 @@ void AppReset(bool reload) {
     app->stop_pending = false; // the script that it waits for goes too
     app_run.state = kStop;
     AppUnloadAll();
+    AppRemovePhysics();
     HandlerClear(&app->handler);
     LdbStop();
     app_run.stats = {};
@@ -256,6 +261,7 @@ void AppUpdate(Scene *scene) {
     bool is_running = AppIsRunning();
     if (app_run.state == kStep) app_run.state = kPause;
     if (is_running) AnmUpdate(&app->scenes, false);
+    if (app_run.state == kPlay && app_world) WorldUpdate(app_world);
     app_raise(kOnUpdate);
 }
 
@@ -274,6 +280,35 @@ void AppDraw() {
     app_raise(kOnDisplay);
 }
 
+static void add_physics(World *world, PhysicObject *physicobject) {
+    if (!physicobject) return;
+    WorldAddPhysicObject(world, physicobject);
+    if (!physicobject->rigidbody) return;
+    for (RigidConstraint *constraint : physicobject->rigidbody->constraints)
+        WorldAddRigidConstraint(world, constraint);
+}
+
+World *AppAddPhysics() {
+    if (app_world) return app_world;
+    ProfilerZone zone("AppAddPhysics");
+    World *world = WorldNew();
+    for (const Scene *scene : app->scenes) {
+        for (const Object *object : scene->objects) {
+            add_physics(world, object->physicobject);
+            const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(object);
+            for (size_t i = 0; mesh && i < mesh->bones.count; ++i)
+                add_physics(world, mesh->bones[i]->physicobject);
+        }
+    }
+    WorldOptimize(world);
+    return world;
+}
+
+void AppRemovePhysics() {
+    ProfilerZone zone("AppRemovePhysics");
+    WorldFree();
+}
+
 bool AppUpdateSoundConfig() {
     if (app->soundconfig == sfx->soundconfig) return false;
     ProfilerZone zone("AppUpdateSoundConfig");
@@ -289,4 +324,7 @@ void AppWriteLua(LuaText *text) {
     LuaTextPrint(text, "App:UpdateSoundConfig()\n");
     HandlerWriteLuaOf(app->handler, "App", text);
     SfxWriteLua(text);
+    if (!app_world) return;
+    LuaTextLocal(text, "wrl", "App:AddPhysics()");
+    ScriptSave(text, "wrl", app_world);
 }

@@ -15,6 +15,7 @@ struct AppRequest;
 struct Object;
 struct Scene;
 struct ScriptModule;
+struct World;
 
 // Where sound is heard from.
 struct AppListener {
@@ -73,6 +74,9 @@ void AppReset(bool reload);
 void AppTick(float step_delta);         // seconds that pass in kStep; otherwise the clock decides
 void AppUpdate(Scene *scene = nullptr); // null for all
 void AppDraw();
+
+World *AppAddPhysics(); // with all that the scenes hold; the World that there is, if there is one
+void AppRemovePhysics();
 
 bool AppUpdateSoundConfig(); // false when the audio layer has this configuration already
 

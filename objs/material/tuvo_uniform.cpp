@@ -184,7 +184,7 @@ bool ShaderSetUniformArray(Shader *shader, const char *name, uint8_t count, std:
     return true;
 }
 
-static void set_builtin(Uniform *uniform, const DrawView *view, bool mirrored) {
+static void set_builtin(Uniform *uniform, const DrawView *view, bool mirrored, bool world_normals) {
     auto set = [&](const auto &value) { uniform_set(uniform, &value); };
     switch (BuiltInUniform(uniform->value.type)) {
     case kUniformSampler2D:
@@ -205,7 +205,7 @@ static void set_builtin(Uniform *uniform, const DrawView *view, bool mirrored) {
     case kUniformModelMatrix:
         return set(gfx->model_matrix);
     case kUniformNormalMatrix:
-        return set(GfxGetNormalMatrix());
+        return set(world_normals ? gfx_normal_matrix(gfx->view_matrix) : GfxGetNormalMatrix());
     case kUniformViewMatrixInverseTranspose: // turns directions from view space into the world's
         return set(mat3_transpose(mat4_get_mat3(gfx->view_matrix)));
     case kUniformViewport: {
@@ -227,9 +227,9 @@ static void set_builtin(Uniform *uniform, const DrawView *view, bool mirrored) {
     }
 }
 
-void ShaderSetBuiltInUniforms(Shader *shader, const DrawView *view, bool mirrored) {
+void ShaderSetBuiltInUniforms(Shader *shader, const DrawView *view, bool mirrored, bool world_normals) {
     ProfilerZone zone("ShaderSetBuiltInUniforms");
-    for (Uniform *uniform : shader->builtin_uniforms) set_builtin(uniform, view, mirrored);
+    for (Uniform *uniform : shader->builtin_uniforms) set_builtin(uniform, view, mirrored, world_normals);
 }
 
 void ShaderSetBuiltInAttributes(const Shader &shader, const VertexLayout &layout) {

@@ -20,6 +20,7 @@ struct ShownPart {
     const GeometryLOD *lod = nullptr;
     uint32_t vertex_buffer = 0;   // OpenGL's, 0 until it is drawn
     const mat4 *matrix = nullptr; // its placement in the world; null for the object's
+    bool world_normals = false;   // its vertices' normals are the world's
 };
 
 // The mesh that an object stands for, whatever shows it, with its materials: what stays when the object

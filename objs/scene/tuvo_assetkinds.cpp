@@ -6,6 +6,7 @@
 #include "objs/material/tuvo_material.h"
 #include "objs/mesh/tuvo_mesh.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/physics/tuvo_physicmaterial.h"
 #include "objs/scene/tuvo_entity.h"
 #include "objs/skeleton/tuvo_armature.h"
 #include "objs/texture/tuvo_texture.h"
@@ -31,7 +32,12 @@ constinit AssetKind asset_kinds[kAssetKindCount] = {
         .free = column<MaterialFree>,
         .write = column<MaterialWriteLua>,
     },
-    {.type = AssetType::kPhysicMaterial, .name = "PhysicMaterial"},
+    {
+        .type = AssetType::kPhysicMaterial,
+        .name = "PhysicMaterial",
+        .free = column<PhysicMaterialFree>,
+        .write = column<PhysicMaterialWriteLua>,
+    },
     {.type = AssetType::kSoundBuffer, .name = "SoundBuffer", .parts = {"sound"}},
     {.type = AssetType::kVideoBuffer, .name = "VideoBuffer"},
     {

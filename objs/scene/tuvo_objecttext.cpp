@@ -10,6 +10,8 @@
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/physics/tuvo_physicobject.h"
+#include "objs/skeleton/tuvo_skeletalmesh.h"
 
 static void write_creation(const Object &object, bool rename, LuaText *text) {
     Named shown = utils_text_name(object);
@@ -34,6 +36,26 @@ static void write_attachment(const Object &root, const Bone *bone, LuaText *text
     }
 }
 
+// The bodies stand where the bones are in the world, so the object has to be there first.
+static void write_bone_physics(const SkeletalMesh &mesh, uint32_t save_flags, LuaText *text) {
+    bool has_any = false;
+    for (const Bone *bone : mesh.bones) {
+        if (!bone->physicobject) continue;
+        if (!std::exchange(has_any, true)) {
+            LuaTextLocal(text, "msh", "obj.data.skeletalmesh");
+            LuaTextPrint(text, "msh:UpdatePose(false)\n");
+        }
+        LuaTextLocal(text, "bon", "msh:GetBoneAt(%d)", bone->index);
+        PhysicObjectWriteLua(bone->physicobject, "bon", save_flags, text);
+    }
+}
+
+static void write_physics(const Object &object, uint32_t save_flags, LuaText *text) {
+    if (object.physicobject) PhysicObjectWriteLua(object.physicobject, "obj", save_flags, text);
+    if (const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(&object))
+        write_bone_physics(*mesh, save_flags, text);
+}
+
 static void write_one(const Object &object, uint32_t save_flags, LuaText *text) {
     write_creation(object, save_flags & fRename, text);
     ScriptSave(text, "obj", &object);
@@ -47,6 +69,7 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
     const mat4 &place = root == object.root ? object.transform.basis_matrix : object.model_matrix;
     LuaTextMembers(text, "obj", {{"basis_matrix", place}});
     LuaTextPrint(text, "obj:Update(false,false)\n");
+    if (save_flags & fPhysicsData) write_physics(object, save_flags, text);
     if (save_flags & fVariables) VariablesWriteLua(object.variables, "obj", text);
     if (save_flags & fAnimations) AnimationWriteLua(object.animation, "obj", text);
     if (AppIsListener(object)) LuaTextPrint(text, "App.listener.object=obj\n");

@@ -4,6 +4,8 @@
 #include "objs/navigation/tuvo_navigation.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/physics/tuvo_physicobject.h"
+#include "objs/skeleton/tuvo_skeletalmesh.h"
 #include "objs/sound/tuvo_sfx.h"
 
 // What a sequence made or holds isn't saved, nor what is marked for removal, nor what hangs below either.
@@ -65,11 +67,26 @@ static void write_subscenes(const Scene &scene, LuaText *text) {
     }
 }
 
+static void write_ties(const Scene &scene, LuaText *text) {
+    LuaTextList list(text);
+    bool has_bodies = false;
+    for (const Object *object : scene.objects) {
+        if (!is_saved(object)) continue;
+        has_bodies |= object->physicobject != nullptr;
+        PhysicObjectWriteTies(object->physicobject, text);
+        const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(object);
+        for (size_t i = 0; mesh && i < mesh->bones.count; ++i)
+            PhysicObjectWriteTies(mesh->bones[i]->physicobject, text);
+    }
+    if (has_bodies) LuaTextPrint(text, "if App.world then App.world:Optimize() end\n");
+}
+
 void SceneWriteLua(const Scene *scene, LuaText *text) {
     LuaTextLocal(text, "scn", "Scene.New(%q)", scene->asset->name);
     ScriptSave(text, "scn", scene);
     HandlerWriteLuaOf(scene->handler, "scn", text);
     write_objects(*scene, text);
+    write_ties(*scene, text);
     if (scene->navigation) {
         LuaTextLocal(text, "nav", "scn:AddNavigation()");
         NavigationWriteLua(scene->navigation, text);
