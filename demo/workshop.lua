@@ -179,6 +179,20 @@ local function boards(count, width, length)
     return shape
 end
 
+-- A square of cloth, woven closely enough to hang in folds.
+local function cloth(size, threads)
+    local shape = new_shape()
+    for y = 0, threads do
+        for x = 0, threads do
+            local u, v = x / threads, y / threads
+            add_point(shape, Vec3:Set((u - 0.5) * size, (v - 0.5) * size, 0), Vec3:Set(0, 0, 1), u, v)
+            local here = #shape.points - 1
+            if x > 0 and y > 0 then add_quad(shape, here - threads - 2, here - threads - 1, here, here - 1) end
+        end
+    end
+    return shape
+end
+
 -- A moth that flies along Y. Its joints are the body, the left wing and the right one.
 local kWingRoot = 0.06
 local function moth()
@@ -419,6 +433,7 @@ save_mesh("meshes/arm_moon@71", arm(0.8, 0.4, 0.025, 0.1))
 for i, teeth in ipairs{12, 16, 24, 32, 36} do
     save_mesh("meshes/gear" .. teeth .. "@" .. 71 + i, gear(teeth))
 end
+save_mesh("meshes/cloth@79", cloth(2.2, 12))
 save_moth_joints("meshes/moth@78", save_mesh("meshes/moth@77", moth()))
 save_mesh("meshes/beetle@89", beetle())
 save_mesh("meshes/key@90", key())

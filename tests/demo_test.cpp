@@ -330,7 +330,7 @@ TEST_F(DemoTest, ABeetleWalksToTheLatestMarbleRoundTheOthers) {
 }
 
 // The App's time goes on by hand, so that everything falls the same way each time.
-TEST_F(DemoTest, MarblesRollOnTheChartAndStrikeTheFoot) {
+TEST_F(DemoTest, MarblesRollStrikeAndSinkIntoTheCloth) {
     const char *throw_marbles = R"(
         Lib:AddAsset("listener", Asset.AssetType.kScript)
         local listener = Script.New("listener")
@@ -340,20 +340,21 @@ TEST_F(DemoTest, MarblesRollOnTheChartAndStrikeTheFoot) {
                 local contact = event.contact
                 local is_first = contact.physicobject0.object.uid == this.uid
                 local other = is_first and contact.physicobject1 or contact.physicobject0
-                local name = other.object.name:match("%a+")
+                local name = other.object.name
                 if not struck[name] then print(this.name .. " strikes " .. name) end
                 struck[name] = true
             end
         ]==], 0)
         listener:Build()
 
+        local scene
         local function wait(frames, seconds)
             for _ = 1, frames do
                 App.stats.time_scale, App.stats.app_time = 0, App.stats.app_time + seconds
                 coroutine.yield()
             end
         end
-        local function throw(scene, place, name)
+        local function throw(name, place)
             local x, y = project(place)
             os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
             local count = scene.object_count
@@ -367,18 +368,27 @@ TEST_F(DemoTest, MarblesRollOnTheChartAndStrikeTheFoot) {
         end
 
         OnUpdate = coroutine.wrap(function()
-            local scene = App:GetScene("orrery")
-            wait(5, 0)
-            local marbles = {throw(scene, Vec3:Set(0.3, -3, 0), "first")}
-            wait(8, 0.25)
-            marbles[2] = throw(scene, Vec3:Set(0.3, -3, 0), "second")
-            wait(20, 1)
-            for _, marble in ipairs(marbles) do
-                print(("%s at %.2f %.2f %.2f"):format(marble.name, marble.location.x, marble.location.y, marble.location.z))
-            end
+            scene = App:GetScene("orrery")
+            wait(4, 1)
+            local cloth = scene:GetObject("cloth")
+            local before = cloth.bounds.min.z
+            local marble = throw("first", Vec3:Set(-3.9, -2.9, 0))
+            wait(6, 1)
+            local sinks, hangs = cloth.bounds.min.z < before - 0.02, marble.location.z > 0.23
+            print("first hangs " .. tostring(sinks) .. " " .. tostring(hangs))
+            marble = throw("second", Vec3:Set(0.3, -2.9, 0))
+            wait(2, 0.1)
+            throw("third", Vec3:Set(0.3, -2.9, 0))
+            wait(8, 1)
+            print(("second lies at %.1f"):format(marble.location.z))
             App:Stop()
         end))";
-    std::string printed = play(throw_marbles);
-    EXPECT_THAT(printed, testing::HasSubstr("first strikes chart"));
-    EXPECT_THAT(printed, testing::HasSubstr("first strikes stand"));
+    for (const char *saved : {"no", "yes"}) {
+        if (*saved == 'y') save_all("false");
+        std::string printed = play(throw_marbles);
+        for (const char *line : {"first strikes cloth", "first hangs true true", "second strikes chart",
+                                 "second strikes stand", "third strikes second", "second lies at 0.2"}) {
+            EXPECT_THAT(printed, testing::HasSubstr(line)) << "saved: " << saved;
+        }
+    }
 }
