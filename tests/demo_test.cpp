@@ -269,7 +269,7 @@ TEST_F(DemoTest, ThePlayerGoesToAPlanetLooksAroundAndStartsTheClockwork) {
                 testing::HasSubstr("arrived"));
 }
 
-// It sets off from (-4.4, -4.4) and goes 1.5 units a second. Each time that it is looked for, it is where its
+// It sets off from (4.4, -4.4) and goes 1.5 units a second. Each time that it is looked for, it is where its
 // green back is to be seen.
 TEST_F(DemoTest, ABeetleWalksToTheLatestMarbleRoundTheOthers) {
     const char *watch = R"(
@@ -298,24 +298,24 @@ TEST_F(DemoTest, ABeetleWalksToTheLatestMarbleRoundTheOthers) {
             scene = App:GetScene("orrery")
             beetle = scene:GetObject("beetle")
             wait_until(0)
-            look(-4.4, -4.4)
-            drop("marble far", -4.4, 4.4)
+            look(4.4, -4.4)
+            drop("marble far", 4.4, 4.4)
             wait_until(0)
             wait_until(3)
-            look(-4.4, 0.1)
+            look(4.4, 0.1)
 
-            drop("marble near", -4.4, 2)
-            drop("marble last", -4.4, 5.4)
+            drop("marble near", 4.4, 2)
+            drop("marble last", 4.4, 5.4)
             wait_until(3)
             wait_until(4.4)
-            look(-4.4, 2)
+            look(4.4, 2)
             look(beetle.location.x, beetle.location.y)
-            seen = seen .. (math.abs(beetle.location.x + 4.4) > 0.3 and " beside" or " straight")
+            seen = seen .. (math.abs(beetle.location.x - 4.4) > 0.3 and " beside" or " straight")
             wait_until(20)
-            look_beside(Vec3:Set(-4.4, 5.4, 0))
+            look_beside(Vec3:Set(4.4, 5.4, 0))
 
             -- One that the player throws, which rolls.
-            local count, x, y = scene.object_count, project(Vec3:Set(-5, -3, 0))
+            local count, x, y = scene.object_count, project(Vec3:Set(0.3, -3, 0))
             os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
             while scene.object_count == count do wait_until(20) end
             for seconds = 21, 50 do wait_until(seconds) end
