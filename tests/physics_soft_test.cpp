@@ -151,6 +151,53 @@ TEST_F(SoftBodyTest, AnchorsFollowTheirBody) {
     EXPECT_LT(lowest(cloth), 0);
 }
 
+TEST_F(SoftBodyTest, TellsWhatItTouchesAndSticksToIt) {
+    SoftBody *cloth = add_cloth("cloth", {0, 0, 5});
+    build(cloth);
+    Object *box = add_box("box", {0, 0, 4.5f}, {0.3f, 0.3f, 0.3f}, 10);
+    PhysicObjectSetMaterialCallback(cloth->physicobject, true);
+    static WorldContact told;
+    ListAdd(&box->handler.callbacks, new EventCallback{kOnContact, [] { told = app_event.contact; }});
+    steps(0.1f);
+    EXPECT_FALSE(told.physicobject0);
+    steps(1);
+    bool is_first = told.physicobject0 == cloth->physicobject;
+    EXPECT_EQ(is_first ? told.physicobject1 : told.physicobject0, box->physicobject);
+    vec3 place = is_first ? told.local1 : told.local0; // on the box
+    EXPECT_NEAR(std::max({std::abs(place.x), std::abs(place.y), std::abs(place.z)}), 0.3f, 0.1f);
+    EXPECT_NEAR(VecMagnitude(told.normal), 1, 1e-3f);
+    EXPECT_LT(told.distance, cloth->margin);
+    Object *object = cloth->physicobject->object;
+    int32_t made = WorldGenerateConstraintsFromContacts(app_world, object, box, false, 0, 1, false);
+    EXPECT_GT(made, 1);
+    EXPECT_EQ(cloth->constraints.count, made);
+    EXPECT_EQ(WorldGenerateConstraintsFromContacts(app_world, object, nullptr, false, 0, 1, true), 0);
+}
+
+// By nodes and faces, then by clusters; and what is gone leaves nothing behind.
+TEST_F(SoftBodyTest, ClothLiesOnCloth) {
+    for (bool by_clusters : {false, true}) {
+        SoftBody *lower = add_cloth("lower", {0, 0, 5});
+        lower->soft_collision = !by_clusters;
+        lower->soft_clusters_collision = lower->clusters_self_collision = by_clusters;
+        lower->clusters_generation = 40;
+        build(lower);
+        hold_corners();
+        SoftBody *upper = add_cloth("upper", {0.1f, 0.1f, 5.5f});
+        upper->soft_collision = !by_clusters;
+        upper->soft_clusters_collision = by_clusters;
+        upper->clusters_generation = 40;
+        upper->mass = 0.2f;
+        build(upper);
+        steps(1);
+        EXPECT_GT(lowest(upper), 3) << by_clusters;
+        ObjectRemovePhysics(lower->physicobject->object);
+        steps(1);
+        EXPECT_LT(lowest(upper), 2) << by_clusters;
+        ObjectRemovePhysics(upper->physicobject->object);
+    }
+}
+
 // Bullet divides by what two held ends weigh.
 TEST_F(SoftBodyTest, WhatCantMoveStaysFinite) {
     SoftBody *cloth = add_cloth("cloth", {0, 0, 5});
@@ -267,6 +314,24 @@ TEST_F(SoftBodyTest, JointsCarryWhatHangsFromClusters) {
     EXPECT_EQ(SoftBodyGetShape(cloth)->m_clusters.size(), 0);
 }
 
+TEST_F(SoftBodyTest, SticksToWhatItTouches) {
+    Object *box = add_box("box", {0, 0, 4}, {0.5f, 0.5f, 0.5f}, 1);
+    RigidBodySetKinematic(box->physicobject->rigidbody, true);
+    SoftBody *cloth = add_cloth("cloth", {0, 0, 4.6f});
+    build(cloth);
+    steps(0.3f);
+    auto glue = [&](bool with_static) {
+        return WorldGenerateConstraintsFromContacts(app_world, cloth->physicobject->object, box, false, 0, 1,
+                                                    with_static);
+    };
+    EXPECT_EQ(glue(false), 0);
+    EXPECT_GT(glue(true), 3);
+    EXPECT_EQ(glue(true), 0);
+    move(box, {0, 0, 9});
+    steps(0.5f);
+    EXPECT_NEAR(near(cloth, {0, 0, 9}).z, 9.5f, 0.2f);
+}
+
 TEST_F(SoftBodyTest, SavedTextMakesItAgain) {
     SoftBody *cloth = add_cloth("cloth", {0, 0, 5});
     std::string plain = WrittenText(SoftBodyWriteLua, cloth);
@@ -284,11 +349,11 @@ TEST_F(SoftBodyTest, SavedTextMakesItAgain) {
     EXPECT_EQ(WrittenText(SoftBodyWriteLua, copy), text);
 
     done("for kind = 0, 3 do sbd:AddConstraint('one@' .. kind + 5, kind) end");
-    std::string constraints = WrittenText(SoftBodyWriteConstraints, *copy, ~0u);
+    std::string constraints = WrittenText(SoftBodyWriteConstraints, *copy);
     ScriptPush(lvm->state, copy->physicobject);
     lua_setglobal(lvm->state, "pob");
     done("sbd:RemoveConstraint(nil) " + constraints);
-    EXPECT_EQ(WrittenText(SoftBodyWriteConstraints, *copy, ~0u), constraints);
+    EXPECT_EQ(WrittenText(SoftBodyWriteConstraints, *copy), constraints);
 }
 
 TEST_F(SoftBodyTest, EndsWithItsMesh) {
@@ -373,6 +438,7 @@ TEST_F(SceneTest, ClothHangsTheSameOnceItIsLoaded) {
     EXPECT_EQ(SceneFree(scene), nullptr);
     scene = LibGetScene("level");
     ASSERT_TRUE(scene) << log();
+    EXPECT_EQ(SceneGetObject(*scene, "upper")->physicobject->softbody->constraints.count, 3);
     EXPECT_EQ(hang(), before);
 
     EXPECT_EQ(log().find(">>"), std::string::npos) << log();

@@ -111,6 +111,53 @@ TEST_F(PhysicsTest, RaysMeetWhatTheirLayersMeet) {
     EXPECT_EQ(WorldRemoveRaycast(app_world, &all), &all);
 }
 
+// A cube of 12 triangles, with a broken one.
+static Mesh *make_cube() {
+    Mesh *mesh = MeshNew(nullptr);
+    Geometry *geometry = &mesh->geometry;
+    GeometryAllocVertexArray(geometry, 8, false, false, false, 0, false, 0);
+    for (uint32_t i = 0; i < 8; ++i)
+        geometry->vertices[i].position =
+            vec3{float(i & 1), float(i >> 1 & 1), float(i >> 2)} * 2 - vec3{1, 1, 1};
+    GeometryUpdateVertexConfig(geometry);
+    GeometryBuildVertexData(geometry);
+    static constexpr uint32_t kElements[] = {0, 2, 1, 1, 2, 3, 4, 5, 6, 5, 7, 6, 0, 1, 4, 1, 5, 4, 2, 6,
+                                             3, 3, 6, 7, 0, 4, 2, 2, 4, 6, 1, 3, 5, 3, 7, 5, 0, 0, 1};
+    GeometryAllocPrimitives(geometry, 1, std::size(kElements));
+    GeometrySetPrimitive(geometry, 0, "all", 4, std::size(kElements));
+    geometry_set_elements(&geometry->lods[0], kElements);
+    return mesh;
+}
+
+TEST_F(PhysicsTest, MeshesMeetAndAStillOneStartsToMove) {
+    Mesh *cube = make_cube();
+    auto use_mesh = [&](Object *object, int32_t type) {
+        PhysicObject *body = object->physicobject;
+        PhysicObjectRemoveCollider(body, nullptr, false);
+        *ColliderGetMesh(PhysicObjectAddCollider(body, "mesh", type)) = cube;
+        PhysicObjectBuild(body);
+    };
+    Object *floor = add_box("floor", {0, 0, -5}, {20, 20, 1}, 0);
+    floor->model_matrix = mat4_scale(floor->model_matrix, 20, 20, 1);
+    use_mesh(floor, kTriangleMesh);
+    Object *table = add_box("table", {0, 0, 0}, {1, 1, 1}, 0);
+    use_mesh(table, kTriangleMesh);
+    Object *hull = add_box("hull", {0, 0, 4}, {1, 1, 1}, 1), *mesh = add_box("mesh", {8, 0, 0}, {1, 1, 1}, 1);
+    use_mesh(hull, kConvexHull);
+    use_mesh(mesh, kTriangleMesh);
+    step(4);
+    EXPECT_NEAR(height(hull), 2, 0.15f);
+    EXPECT_NEAR(height(mesh), -3, 0.15f);
+
+    RigidBodySetMass(PhysicObjectAddRigidBody(table->physicobject), 1, 0.4f);
+    PhysicObjectBuild(table->physicobject);
+    step(4);
+    EXPECT_NEAR(height(table), -3, 0.15f);
+    EXPECT_NEAR(height(hull), -1, 0.3f);
+    for (Object *object : {floor, table, hull, mesh}) ObjectFree(object);
+    MeshFree(cube);
+}
+
 TEST_F(PhysicsTest, MaterialsDecideHowSurfacesMeet) {
     PhysicMaterial ice, rubber;
     ice.friction = 0.2f;

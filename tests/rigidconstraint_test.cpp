@@ -1,3 +1,4 @@
+#include "objs/object/tuvo_objecttext.h"
 #include "objs/physics/tuvo_bullet.h"
 #include "objs/physics/tuvo_constraintkind.h"
 #include "tests/physics_fixture.h"
@@ -249,7 +250,7 @@ TEST_F(RigidConstraintTest, ComeBackFromTheirText) {
     join<SliderConstraint>(box, other)->linear_upper_limit = 7;
     run_all("joint:Build()");
     join<BallConstraint>(box)->pivotB = {1, 2, 3};
-    std::string world = WrittenText(RigidBodyWriteConstraints, *body_of(box), 0u);
+    std::string world = WrittenText(RigidBodyWriteConstraints, *body_of(box));
     std::string ties = WrittenText(RigidBodyWriteTies, *body_of(box));
     EXPECT_THAT(world, testing::Not(testing::HasSubstr("slider")));
     EXPECT_THAT(ties, testing::Not(testing::HasSubstr("ball")));
@@ -260,7 +261,7 @@ TEST_F(RigidConstraintTest, ComeBackFromTheirText) {
         run_all(ties);
     };
     load();
-    EXPECT_EQ(WrittenText(RigidBodyWriteConstraints, *body_of(box), 0u), world);
+    EXPECT_EQ(WrittenText(RigidBodyWriteConstraints, *body_of(box)), world);
     EXPECT_EQ(WrittenText(RigidBodyWriteTies, *body_of(box)), ties);
     const RigidConstraint *slider = body_of(box)->constraints[1];
     EXPECT_EQ(&slider->constraint->getRigidBodyB(), bullet_of(other));
@@ -299,4 +300,17 @@ TEST_F(RigidConstraintTest, HoldTogetherWhatTouches) {
     step(0.5f);
     EXPECT_NEAR(place_of(low).x, -4, 0.2f) << "the plate carries both";
     EXPECT_NEAR(VecDistance(place_of(low), place_of(high)), 1, 0.2f);
+}
+
+TEST_F(RigidConstraintTest, TieTheCopiesOfTheirBodies) {
+    Object *lamp = add_box("lamp", {0, 0, 5}, {0.2f, 0.2f, 0.2f}, 1);
+    Object *shade = add_box("shade", {0, 0, 4}, {0.2f, 0.2f, 0.2f}, 1);
+    ObjectAttach(shade, lamp);
+    build(join<HingeConstraint>(lamp, shade));
+    run_all("App={}");
+    Object *copy = ObjectDuplicate(*lamp, fAttachments | fRoot | fPhysicsData | fPhysicsConstraints);
+    ASSERT_TRUE(copy && copy->attachments.count);
+    RigidConstraint *hinge = body_of(copy)->constraints[0];
+    EXPECT_EQ(&hinge->constraint->getRigidBodyB(), bullet_of(copy->attachments[0]));
+    EXPECT_NE(hinge->uid, 42u);
 }

@@ -121,7 +121,7 @@ static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::
         method("UpdateBounds",
                [](Object *object, bool, bool) {
                    ObjectUpdateBounds(object);
-                   return false;
+                   return object->physicobject != nullptr;
                }),
         method("Convert", ObjectConvert).expects("ObjectType const"),
     },

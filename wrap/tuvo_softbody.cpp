@@ -1,13 +1,14 @@
-#include "objs/bind/tuvo_bind.h"
 #include "objs/physics/tuvo_softconstraint.h"
 #include "wrap/tuvo_listed.h"
+#include "wrap/tuvo_settings.h"
 
 using Constraints = Listed<&SoftBody::constraints>;
 
-// Bullet's body gets the setting at once.
-template <auto Setting, class Value> static void set(SoftBody *softbody, Value value) {
+// Bullet's body gets the setting at once, and notices it.
+template <vec3 SoftBody::*Setting> static void set(SoftBody *softbody, vec3 value) {
     softbody->*Setting = value;
     SoftBodyApply(softbody);
+    SoftBodyActivate(softbody, false);
 }
 
 static void set_mass(SoftBody *softbody, float mass) {
@@ -40,168 +41,117 @@ template <ActivationState State> static void enter(SoftBody *softbody) {
     SoftBodySetActivationState(softbody, State);
 }
 
-static void set_iterations(SoftBody *softbody, uint8_t position, uint8_t cluster, bool velocity_solver,
-                           uint8_t velocity, uint8_t drift, float drift_interpolation) {
-    softbody->position_iterations = position;
-    softbody->cluster_iterations = cluster;
-    softbody->velocity_solver = velocity_solver;
-    softbody->velocity_iterations = velocity;
-    softbody->drift_iterations = drift;
-    softbody->drift_interpolation = drift_interpolation;
-    SoftBodyApply(softbody);
-}
-
-static void set_coefficients(SoftBody *softbody, float damping, float drag, float lift, float pressure) {
-    softbody->damping_coefficient = damping;
-    softbody->drag_coefficient = drag;
-    softbody->lift_coefficient = lift;
-    softbody->pressure_coefficient = pressure;
-    SoftBodyApply(softbody);
-}
-
-static void set_volume_settings(SoftBody *softbody, float conservation, float pose_matching) {
-    softbody->volume_conservation = conservation;
-    softbody->volume_pose_matching = pose_matching;
-    SoftBodyApply(softbody);
-}
-
-static void set_rigid_collision_settings(SoftBody *softbody, float rigid_hardness, float kinetic_hardness) {
-    softbody->rigid_contact_hardness = rigid_hardness;
-    softbody->kinetic_contact_hardness = kinetic_hardness;
-    SoftBodyApply(softbody);
-}
-
-static void set_rigid_clusters_settings(SoftBody *softbody, float rigid_hardness, float kinetic_hardness,
-                                        float rigid_split, float kinetic_split) {
-    softbody->clusters_rigid_contact_hardness = rigid_hardness;
-    softbody->clusters_kinetic_contact_hardness = kinetic_hardness;
-    softbody->clusters_rigid_impulse_split = rigid_split;
-    softbody->clusters_kinetic_impulse_split = kinetic_split;
-    SoftBodyApply(softbody);
-}
-
-static void set_soft_clusters_settings(SoftBody *softbody, float hardness, float split, bool self_collision) {
-    softbody->clusters_soft_contact_hardness = hardness;
-    softbody->clusters_soft_impulse_split = split;
-    softbody->clusters_self_collision = self_collision;
-    SoftBodyApply(softbody);
-}
-
 static bool set_cluster_settings(SoftBody *softbody, int32_t index, float matching, float linear,
                                  float angular, float node, float factor, float max_impulse) {
     return SoftBodySetClusterSettings(softbody, index,
                                       {matching, linear, angular, node, factor, max_impulse});
+}
+static void write_cluster_settings(const SoftBody *softbody, LuaText *text) {
+    const ClusterSettings &all = softbody->clusters;
+    LuaTextCall(text, "sbd", "SetClusterSettings",
+                {-1, all.matching, all.linear_damping, all.angular_damping, all.node_damping,
+                 all.self_collision_impulse_factor, all.self_max_collision_impulse});
 }
 
 static ScriptMember of_clusters(const char *name, float ClusterSettings::*setting) {
     return number(name, at(&SoftBody::clusters, setting), kReadOnly);
 }
 
-static const ScriptMember kSoftBody[] = {
-    reference("physicobject", &SoftBody::physicobject),
-    number("default_state", &SoftBody::default_state).saved(),
-    number("friction", &SoftBody::friction).then(SoftBodyApply).saved(),
-    property("margin", "float", &SoftBody::margin, SoftBodySetMargin).saved(),
-    number("contact_processing_threshold", &SoftBody::contact_processing_threshold).saved(),
-    number("sleeping_threshold", &SoftBody::sleeping_threshold).then(SoftBodyApply).saved(),
-    property("mass", "float", &SoftBody::mass, set_mass).saved(),
-    property("weighted_mass", "bool", &SoftBody::weighted_mass, set_weighted_mass).saved(),
-    view("anisotropic_friction", &SoftBody::anisotropic_friction).saved(),
-    number("aero_model", &SoftBody::aero_model).expects("AeroModel").then(SoftBodyApply).saved(),
-    live("wind_velocity", "softbody_wind_velocity", &SoftBody::wind_velocity,
-         set<&SoftBody::wind_velocity, vec3>)
-        .saved(),
-    live("gravity", "softbody_gravity", &SoftBody::gravity, set<&SoftBody::gravity, vec3>).saved(),
-    property("bending_constraints", "BendingConstraints", &SoftBody::bending_constraints,
-             SoftBodyGenerateBendingConstraints)
-        .saved(),
-    property("randomize_constraints", "bool", &SoftBody::randomize_constraints, SoftBodyRandomizeConstraints)
-        .saved(),
-    number("anchor_hardness", &SoftBody::anchor_hardness).then(SoftBodyApply).saved(),
-    number("revision", &SoftBody::revision),
-    mean<SoftBodyGetForce, &SoftBody::force, SoftBodySetForce>("force", "softbody_force"),
-    mean<SoftBodyGetVelocity, &SoftBody::velocity, SoftBodySetVelocity>("velocity", "softbody_velocity"),
+using B = SoftBody;
 
-    number("position_iterations", &SoftBody::position_iterations, kReadOnly),
-    number("cluster_iterations", &SoftBody::cluster_iterations, kReadOnly),
-    number("velocity_iterations", &SoftBody::velocity_iterations, kReadOnly),
-    number("drift_iterations", &SoftBody::drift_iterations, kReadOnly),
-    number("drift_interpolation", &SoftBody::drift_interpolation, kReadOnly),
-    method("SetIterations", set_iterations),
-    number("damping_coefficient", &SoftBody::damping_coefficient, kReadOnly),
-    number("drag_coefficient", &SoftBody::drag_coefficient, kReadOnly),
-    number("lift_coefficient", &SoftBody::lift_coefficient, kReadOnly),
-    number("pressure_coefficient", &SoftBody::pressure_coefficient, kReadOnly),
-    method("SetCoefficients", set_coefficients),
-    number("volume_conservation", &SoftBody::volume_conservation, kReadOnly),
-    number("volume_pose_matching", &SoftBody::volume_pose_matching, kReadOnly),
-    method("SetVolumeSettings", set_volume_settings),
-    method("SetPose", SoftBodySetPose),
-    method("SetPhysicMaterial", SoftBodySetPhysicMaterial),
-    method("SetBendingConstraintPhysicMaterial", SoftBodySetBendingConstraintPhysicMaterial),
+// In the order in which saved text sets them.
+static const std::vector<ScriptMember> kSoftBody = script_rows({
+    {
+        reference("physicobject", &B::physicobject),
+        number("default_state", &B::default_state).saved(),
+        number("friction", &B::friction).then(SoftBodyApply).saved(),
+        property("margin", "float", &B::margin, SoftBodySetMargin).saved(),
+        number("contact_processing_threshold", &B::contact_processing_threshold).saved(),
+        number("sleeping_threshold", &B::sleeping_threshold).then(SoftBodyApply).saved(),
+        property("mass", "float", &B::mass, set_mass).saved(),
+        property("weighted_mass", "bool", &B::weighted_mass, set_weighted_mass).saved(),
+        view("anisotropic_friction", &B::anisotropic_friction).saved(),
+        number("aero_model", &B::aero_model).expects("AeroModel").then(SoftBodyApply).saved(),
+        live("wind_velocity", "softbody_wind_velocity", &B::wind_velocity, set<&B::wind_velocity>).saved(),
+        live("gravity", "softbody_gravity", &B::gravity, set<&B::gravity>).saved(),
+        property("bending_constraints", "BendingConstraints", &B::bending_constraints,
+                 SoftBodyGenerateBendingConstraints)
+            .saved(),
+        property("randomize_constraints", "bool", &B::randomize_constraints, SoftBodyRandomizeConstraints)
+            .saved(),
+        number("anchor_hardness", &B::anchor_hardness).then(SoftBodyApply).saved(),
+    },
+    settings<B, SoftBodyApply, &B::position_iterations, &B::cluster_iterations, &B::velocity_solver,
+             &B::velocity_iterations, &B::drift_iterations, &B::drift_interpolation>("SetIterations"),
+    {
+        of_clusters("clusters_matching", &ClusterSettings::matching),
+        of_clusters("clusters_linear_damping", &ClusterSettings::linear_damping),
+        of_clusters("clusters_angular_damping", &ClusterSettings::angular_damping),
+        of_clusters("clusters_node_damping", &ClusterSettings::node_damping),
+        of_clusters("clusters_self_collision_impulse_factor",
+                    &ClusterSettings::self_collision_impulse_factor),
+        of_clusters("clusters_self_max_collision_impulse", &ClusterSettings::self_max_collision_impulse),
+        method("SetClusterSettings", set_cluster_settings).saved(write_cluster_settings),
+    },
+    settings<B, SoftBodyApply, &B::damping_coefficient, &B::drag_coefficient, &B::lift_coefficient,
+             &B::pressure_coefficient>("SetCoefficients"),
+    {setter<B, SoftBodyUpdatePose, &B::pose_volume, &B::pose_frame>("SetPose")},
+    settings<B, SoftBodyApply, &B::volume_conservation, &B::volume_pose_matching>("SetVolumeSettings"),
+    settings<B, SoftBodyApply, &B::rigid_contact_hardness, &B::kinetic_contact_hardness>(
+        "SetRigidCollisionSettings"),
+    settings<B, SoftBodyApply, &B::clusters_rigid_contact_hardness, &B::clusters_kinetic_contact_hardness,
+             &B::clusters_rigid_impulse_split, &B::clusters_kinetic_impulse_split>(
+        "SetRigidClustersCollisionSettings"),
+    settings<B, SoftBodyUpdateCollisions, &B::rigid_collision_type>("SetRigidCollisionType",
+                                                                    "RigidSoftCollision const"),
+    settings<B, SoftBodyApply, &B::soft_contact_hardness>("SetSoftCollisionSettings"),
+    settings<B, SoftBodyApply, &B::clusters_soft_contact_hardness, &B::clusters_soft_impulse_split,
+             &B::clusters_self_collision>("SetSoftClustersCollisionSettings"),
+    {setter<B, SoftBodyUpdateCollisions, &B::soft_collision, &B::soft_clusters_collision>(
+        "SetSoftCollisionType")},
+    settings<B, SoftBodyBuildClusters, &B::clusters_generation, &B::clusters_refine_pass>("BuildClusters"),
+    {
+        method("SetPhysicMaterial", SoftBodySetPhysicMaterial),
+        method("SetBendingConstraintPhysicMaterial", SoftBodySetBendingConstraintPhysicMaterial),
+        number("revision", &B::revision),
+        mean<SoftBodyGetForce, &B::force, SoftBodySetForce>("force", "softbody_force"),
+        mean<SoftBodyGetVelocity, &B::velocity, SoftBodySetVelocity>("velocity", "softbody_velocity"),
 
-    number("rigid_collision_type", &SoftBody::rigid_collision_type, kReadOnly),
-    method("SetRigidCollisionType", SoftBodySetRigidCollisionType).expects("RigidSoftCollision const"),
-    number("rigid_contact_hardness", &SoftBody::rigid_contact_hardness, kReadOnly),
-    number("kinetic_contact_hardness", &SoftBody::kinetic_contact_hardness, kReadOnly),
-    method("SetRigidCollisionSettings", set_rigid_collision_settings),
-    number("clusters_rigid_contact_hardness", &SoftBody::clusters_rigid_contact_hardness, kReadOnly),
-    number("clusters_kinetic_contact_hardness", &SoftBody::clusters_kinetic_contact_hardness, kReadOnly),
-    number("clusters_rigid_impulse_split", &SoftBody::clusters_rigid_impulse_split, kReadOnly),
-    number("clusters_kinetic_impulse_split", &SoftBody::clusters_kinetic_impulse_split, kReadOnly),
-    method("SetRigidClustersCollisionSettings", set_rigid_clusters_settings),
-    method("SetSoftCollisionType", SoftBodySetSoftCollisionType),
-    number("soft_contact_hardness", &SoftBody::soft_contact_hardness, kReadOnly),
-    method("SetSoftCollisionSettings", set<&SoftBody::soft_contact_hardness, float>),
-    number("clusters_soft_contact_hardness", &SoftBody::clusters_soft_contact_hardness, kReadOnly),
-    number("clusters_soft_impulse_split", &SoftBody::clusters_soft_impulse_split, kReadOnly),
-    method("SetSoftClustersCollisionSettings", set_soft_clusters_settings),
+        method("Activate", SoftBodyActivate),
+        method("Deactivate", enter<kDeactivated>),
+        method("WantsDeactivation", enter<kWantsDeactivation>),
+        method("DisableDeactivation", enter<kDisableDeactivation>),
+        method("DisableSimulation", enter<kDisableSimulation>),
+        method("GetActivationState", SoftBodyGetActivationState),
+        method("SetMass", SoftBodySetMass),
+        method("ClearForces", SoftBodyClearForces),
+        method("AddForce", SoftBodyAddForce),
+        method("SetForce", SoftBodySetForce),
+        method("GetForce", SoftBodyGetForce),
+        method("ClearVelocities", SoftBodyClearVelocities),
+        method("AddVelocity", SoftBodyAddVelocity),
+        method("SetVelocity", SoftBodySetVelocity),
+        method("GetVelocity", SoftBodyGetVelocity),
+        method("GetClosestNode", SoftBodyGetClosestNode),
+        method("GetNodeInfo", SoftBodyGetNodeInfo),
+        method("GetNumConstraintLinks", SoftBodyGetNumConstraintLinks),
+        method("Restore", SoftBodyRestore),
+        method("UpdateBounds", SoftBodyUpdateBounds),
+        method("Update", SoftBodyUpdate),
 
-    number("clusters_generation", &SoftBody::clusters_generation, kReadOnly),
-    number("clusters_refine_pass", &SoftBody::clusters_refine_pass, kReadOnly),
-    method("BuildClusters", SoftBodyBuildClusters),
-    of_clusters("clusters_matching", &ClusterSettings::matching),
-    of_clusters("clusters_linear_damping", &ClusterSettings::linear_damping),
-    of_clusters("clusters_angular_damping", &ClusterSettings::angular_damping),
-    of_clusters("clusters_node_damping", &ClusterSettings::node_damping),
-    of_clusters("clusters_self_collision_impulse_factor", &ClusterSettings::self_collision_impulse_factor),
-    of_clusters("clusters_self_max_collision_impulse", &ClusterSettings::self_max_collision_impulse),
-    method("SetClusterSettings", set_cluster_settings),
-
-    method("Activate", SoftBodyActivate),
-    method("Deactivate", enter<kDeactivated>),
-    method("WantsDeactivation", enter<kWantsDeactivation>),
-    method("DisableDeactivation", enter<kDisableDeactivation>),
-    method("DisableSimulation", enter<kDisableSimulation>),
-    method("GetActivationState", SoftBodyGetActivationState),
-    method("SetMass", SoftBodySetMass),
-    method("ClearForces", SoftBodyClearForces),
-    method("AddForce", SoftBodyAddForce),
-    method("SetForce", SoftBodySetForce),
-    method("GetForce", SoftBodyGetForce),
-    method("ClearVelocities", SoftBodyClearVelocities),
-    method("AddVelocity", SoftBodyAddVelocity),
-    method("SetVelocity", SoftBodySetVelocity),
-    method("GetVelocity", SoftBodyGetVelocity),
-    method("GetClosestNode", SoftBodyGetClosestNode),
-    method("GetNodeInfo", SoftBodyGetNodeInfo),
-    method("GetNumConstraintLinks", SoftBodyGetNumConstraintLinks),
-    method("Restore", SoftBodyRestore),
-    method("UpdateBounds", SoftBodyUpdateBounds),
-    method("Update", SoftBodyUpdate),
-
-    count("softconstraint_count", &SoftBody::constraints),
-    method("AddConstraint", SoftBodyAddConstraint).expects(",char const *,SoftConstraintType"),
-    method("AddPinConstraint", add<kPin>),
-    method("AddAnchorConstraint", add<kAnchor>),
-    method("AddLinearJointConstraint", add<kLinearJoint>),
-    method("AddAngularJointConstraint", add<kAngularJoint>),
-    method("GetConstraint", Constraints::find),
-    method("GetConstraintAt", Constraints::get),
-    method("GetConstraintIndex", Constraints::index),
-    method("RemoveConstraint", SoftBodyRemoveConstraint),
-    method("RemoveConstraintAt", Constraints::remove<SoftBodyRemoveConstraint>),
-};
+        count("softconstraint_count", &B::constraints),
+        method("AddConstraint", SoftBodyAddConstraint).expects(",char const *,SoftConstraintType"),
+        method("AddPinConstraint", add<kPin>),
+        method("AddAnchorConstraint", add<kAnchor>),
+        method("AddLinearJointConstraint", add<kLinearJoint>),
+        method("AddAngularJointConstraint", add<kAngularJoint>),
+        method("GetConstraint", Constraints::find),
+        method("GetConstraintAt", Constraints::get),
+        method("GetConstraintIndex", Constraints::index),
+        method("RemoveConstraint", SoftBodyRemoveConstraint),
+        method("RemoveConstraintAt", Constraints::remove<SoftBodyRemoveConstraint>),
+    },
+});
 
 static const ScriptConstant kAeroModels[] = {
     {"kVertexOneSided", kVertexOneSided},

@@ -11,8 +11,10 @@
 
 #include <span>
 
+struct AudioPreset;
 struct Navigation;
 struct RenderLayer;
+struct SoundGroup;
 
 enum SceneFlag : uint32_t {
     kSceneVisible = 0x1,
@@ -39,6 +41,8 @@ struct Scene {
     uint32_t renderlayer_mask = 0;  // the layers that draw share a bit with this
     List<RenderLayer> renderlayers; // in the order in which they draw
     List<SubScene> subscenes;
+    List<SoundGroup> soundgroups;
+    List<AudioPreset> audiopresets;
     List<Variable, uint16_t> variables;
     Animation animation;
     Navigation *navigation = nullptr;
@@ -70,6 +74,11 @@ struct SceneBuild {
 
     Scene *scene;
 };
+
+// Saved text sets its records one by one: what depends on the others has to wait.
+inline bool SceneTextRuns(const Scene &scene) {
+    return scene.builds || (scene.asset && scene.asset->flags & kAssetLoading);
+}
 
 // What a scene that is loaded additively becomes a part of: the next SceneNew gives it and clears it.
 extern RefOf<Scene> scene_additive_target;

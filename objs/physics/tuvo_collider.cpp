@@ -60,7 +60,7 @@ static vec3 get_size(const ColliderData &data) {
 static vec3 get_bounds(const Object &object) {
     const bbox &box = object.bounds.box;
     vec3 size = {VecDistance(box.p0, box.p1), VecDistance(box.p0, box.p4), VecDistance(box.p1, box.p2)};
-    return size * 0.5f / vec_abs(mat4_get_scl(object.model_matrix));
+    return size * 0.5f / VecMax(vec_abs(mat4_get_scl(object.model_matrix)), {1e-4f, 1e-4f, 1e-4f});
 }
 
 static btCollisionShape *make_box(vec3 half, float margin) {
@@ -318,12 +318,29 @@ bool ColliderSetPhysicMaterial(Collider *collider, uint16_t index, PhysicMateria
     return true;
 }
 
+int32_t PhysicObjectFindCollider(const PhysicObject &physicobject, vec3 place) {
+    for (int32_t i = physicobject.colliders.count; i-- > 0;) {
+        const btCollisionShape *shape = physicobject.colliders[size_t(i)]->shape;
+        if (!shape || !physicobject.collision_object) continue;
+        btVector3 center;
+        btScalar radius;
+        shape->getBoundingSphere(center, radius);
+        int child = find_child(*physicobject.compound_shape, shape);
+        btTransform where = physicobject.collision_object->getWorldTransform() *
+                            physicobject.compound_shape->getChildTransform(child);
+        if ((where * center).distance(BulletVector(place)) < radius) return i;
+    }
+    return -1;
+}
+
+PhysicMaterial *ColliderGetMaterialOf(const Collider &collider, int32_t primitive) {
+    size_t slot = collider.data.type == kTriangleMesh ? size_t(primitive) : 0;
+    return slot < collider.physicmaterials.size() ? collider.physicmaterials[slot].record : nullptr;
+}
+
 PhysicMaterial *ColliderFindMaterial(const Collider *collider, int32_t index) {
     if (!collider || index < 0) return nullptr;
-    size_t slot = 0;
-    if (collider->data.type == kTriangleMesh) {
-        if (!collider->mesh || size_t(index) >= collider->mesh->primitives.size()) return nullptr;
-        slot = collider->mesh->primitives[size_t(index)];
-    }
-    return slot < collider->physicmaterials.size() ? collider->physicmaterials[slot].record : nullptr;
+    if (collider->data.type != kTriangleMesh) return ColliderGetMaterialOf(*collider, 0);
+    if (!collider->mesh || size_t(index) >= collider->mesh->primitives.size()) return nullptr;
+    return ColliderGetMaterialOf(*collider, collider->mesh->primitives[size_t(index)]);
 }

@@ -77,5 +77,9 @@ void ColliderFreeShape(Collider *collider);
 void ColliderSetTraversalMode(Collider *collider); // from physic_traversal_mode
 void ColliderDynamicUpdate(Collider *collider); // to the owner's bounds, or to where the mesh has its points
 
+// The last of the colliders whose ball, as large as its shape, holds the place in the world; -1 for none.
+int32_t PhysicObjectFindCollider(const PhysicObject &physicobject, vec3 place);
+// Of one of its mesh's primitives, or of the whole collider if it has none.
+PhysicMaterial *ColliderGetMaterialOf(const Collider &collider, int32_t primitive);
 // That a contact with the shape's part of this number meets, or null.
 PhysicMaterial *ColliderFindMaterial(const Collider *collider, int32_t index);

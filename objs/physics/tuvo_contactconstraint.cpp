@@ -3,6 +3,7 @@
 #include "objs/object/tuvo_object.h"
 #include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_constraintkind.h"
+#include "objs/physics/tuvo_softconstraint.h"
 #include "objs/physics/tuvo_world.h"
 
 #include <cfloat>
@@ -81,9 +82,12 @@ static bool join(World *world, const Touch &touch, bool fixed, float breaking_th
 }
 
 int32_t WorldGenerateConstraintsFromContacts(World *world, const Object *object_a, const Object *object_b,
-                                             bool fixed, float breaking_threshold, float, bool with_static) {
+                                             bool fixed, float breaking_threshold, float influence,
+                                             bool with_static) {
     if (!object_a || !object_a->physicobject) return -1;
     ProfilerZone zone("btGenerateConstraintsFromContacts");
+    if (SoftBody *softbody = object_a->physicobject->softbody)
+        return SoftBodyAnchorContacts(softbody, object_b, influence, with_static);
     int32_t count = 0;
     // Bullet drops the contacts of those that are joined, so all are looked up before.
     for (const Touch &touch : find_touches(world->bullet->dispatcher)) {

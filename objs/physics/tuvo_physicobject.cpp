@@ -194,6 +194,7 @@ static bool is_near(vec3 a, vec3 b) { return VecDistance(a, b) <= 1e-5f * VecMag
 
 void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, bool initial) {
     ProfilerZone zone("PhysicObjectSetTransform");
+    if (!mat4_is_finite(place)) return; // Bullet would spread it to all that the body meets
     if (initial) physicobject->initial_transform = place;
     btCollisionObject *object = physicobject->collision_object;
     if (!object) return;

@@ -120,8 +120,7 @@ inline bool PhysicLayersMeet(int32_t mask0, int32_t filter0, int32_t mask1, int3
 }
 
 // The owner is a variable. The World takes the new one in if there is one.
-void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, uint32_t save_flags,
-                          LuaText *text);
+void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, LuaText *text);
 // What ties it to others, once the text has made them all. Null writes nothing.
 void PhysicObjectWriteTies(const PhysicObject *physicobject, LuaText *text);
 // For a line that looks it up in the scene "scn": "scn:GetObject(12).physicobject".

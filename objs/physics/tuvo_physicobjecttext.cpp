@@ -1,6 +1,6 @@
 // PhysicObjects as the Lua text that makes them again.
 #include "objs/bind/tuvo_bind.h"
-#include "objs/object/tuvo_objecttext.h"
+#include "objs/object/tuvo_object.h"
 #include "objs/physics/tuvo_collider.h"
 #include "objs/physics/tuvo_rigidconstraint.h"
 #include "objs/physics/tuvo_softbody.h"
@@ -56,8 +56,7 @@ std::string PhysicObjectGetPath(const PhysicObject &physicobject) {
     return "scn:GetObject(" + std::to_string(physicobject.object->uid) + ")" + path + ".physicobject";
 }
 
-void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, uint32_t save_flags,
-                          LuaText *text) {
+void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, LuaText *text) {
     LuaTextLocal(text, "pob", "%s:AddPhysics()", owner);
     LuaTextMembers(text, "pob", {{"flags", int32_t(physicobject->flags)}});
     if (const RigidBody *rigidbody = physicobject->rigidbody) {
@@ -76,6 +75,6 @@ void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, u
     LuaTextMembers(text, "pob",
                    {{"friction", physicobject->friction}, {"restitution", physicobject->restitution}});
     LuaTextPrint(text, "if App.world then App.world:AddPhysicObject(pob) end\n");
-    if (physicobject->rigidbody) RigidBodyWriteConstraints(*physicobject->rigidbody, save_flags, text);
-    if (physicobject->softbody) SoftBodyWriteConstraints(*physicobject->softbody, save_flags, text);
+    if (physicobject->rigidbody) RigidBodyWriteConstraints(*physicobject->rigidbody, text);
+    if (physicobject->softbody) SoftBodyWriteConstraints(*physicobject->softbody, text);
 }

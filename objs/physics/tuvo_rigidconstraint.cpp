@@ -3,7 +3,7 @@
 #include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_profiler.h"
 #include "objs/bind/tuvo_bind.h"
-#include "objs/object/tuvo_objecttext.h"
+#include "objs/object/tuvo_object.h"
 #include "objs/physics/tuvo_bullet.h"
 #include "objs/physics/tuvo_constraintkind.h"
 #include "objs/physics/tuvo_world.h"
@@ -279,11 +279,11 @@ static void write_second(const PhysicObject &second, LuaText *text) {
                  PhysicObjectGetPath(second));
 }
 
-static void write(const RigidConstraint &constraint, uint32_t save_flags, LuaText *text) {
+static void write(const RigidConstraint &constraint, LuaText *text) {
     Named shown = utils_text_name(constraint);
     LuaTextLocal(text, "rbc", "pob.rigidbody:AddConstraint(%q,%d)", &shown, constraint.data.type);
     if (*constraint.name != *shown.name) LuaTextPrint(text, "rbc.name=%q\n", constraint.name);
-    const PhysicObject *second = save_flags & fRoot ? constraint.second.body : nullptr;
+    const PhysicObject *second = constraint.second.body;
     if (second) write_second(*second, text);
     ScriptSave(text, "rbc", &constraint);
     LuaTextLocal(text, "cst", "rbc.data.%s", kind_of(constraint).member);
@@ -292,10 +292,9 @@ static void write(const RigidConstraint &constraint, uint32_t save_flags, LuaTex
     LuaTextPrint(text, "if App.world then App.world:AddRigidConstraint(rbc) end\n");
 }
 
-void RigidBodyWriteConstraints(const RigidBody &rigidbody, uint32_t save_flags, LuaText *text) {
+void RigidBodyWriteConstraints(const RigidBody &rigidbody, LuaText *text) {
     for (const RigidConstraint *constraint : rigidbody.constraints) {
-        if (!constraint->second.body || save_flags & fPhysicsConstraints)
-            write(*constraint, save_flags, text);
+        if (!constraint->second.body) write(*constraint, text);
     }
 }
 
@@ -304,6 +303,6 @@ void RigidBodyWriteTies(const RigidBody &rigidbody, LuaText *text) {
         if (!constraint->second.body) continue;
         LuaTextItem(text);
         LuaTextLocal(text, "pob", "%s", PhysicObjectGetPath(*rigidbody.physicobject));
-        write(*constraint, fRoot, text);
+        write(*constraint, text);
     }
 }

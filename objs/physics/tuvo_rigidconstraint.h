@@ -153,7 +153,7 @@ float SliderConstraintGetAngularPos(SliderConstraint *slider);
 vec3 GenericConstraintGetLocation(GenericConstraint *generic);
 vec3 GenericConstraintGetRotation(GenericConstraint *generic); // radians about Z, Y and X
 
-// The constraints of a body whose PhysicObject the text has as "pob". Those with a second body only if the
-// flags ask for them: in a scene they come last, when all bodies are there.
-void RigidBodyWriteConstraints(const RigidBody &rigidbody, uint32_t save_flags, LuaText *text);
+// The constraints to the world, of a body whose PhysicObject the text has as "pob"; and those to other
+// bodies, once the text has made them all.
+void RigidBodyWriteConstraints(const RigidBody &rigidbody, LuaText *text);
 void RigidBodyWriteTies(const RigidBody &rigidbody, LuaText *text);

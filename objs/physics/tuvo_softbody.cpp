@@ -132,19 +132,19 @@ static void build_shape(SoftBody *softbody, const mat4 &place) {
     std::span<const uint32_t> corners;
     std::span<const uint16_t> primitives;
     if (Geometry *geometry = get_geometry(*softbody)) {
+        points = get_rest(geometry, place);
         if (const TriangleMeshData *triangles = GeometryBuildTriangleMesh(geometry)) {
             corners = SideDataItems<uint32_t>(triangles->indices);
             primitives = SideDataItems<uint16_t>(triangles->primitive_numbers);
         }
-        points = get_rest(geometry, place);
     }
     SoftShape *shape = SoftBodyGetShape(softbody);
     SoftShapeBuild(shape, points, corners, primitives, softbody->physicmaterials.size() + 1);
     SoftShapeBend(shape, softbody->bending_constraints);
     if (softbody->randomize_constraints) SoftShapeShuffle(shape);
     SoftShapeSetMass(shape, softbody->mass, softbody->weighted_mass);
-    SoftShapeSetPose(shape, softbody->pose_volume, softbody->pose_frame);
-    SoftBodyBuildClusters(softbody, softbody->clusters_generation, softbody->clusters_refine_pass);
+    SoftBodyUpdatePose(softbody);
+    SoftBodyBuildClusters(softbody);
     for (size_t i = softbody->constraints.count; i-- > 0;) SoftConstraintBuild(softbody->constraints[i]);
 }
 
@@ -152,7 +152,9 @@ void SoftBodyBuild(SoftBody *softbody) {
     SoftBodyApply(softbody);
     uint32_t revision = get_mesh(*softbody)->revision;
     if (std::exchange(softbody->revision, revision) == revision) return;
-    build_shape(softbody, softbody->physicobject->object->model_matrix);
+    PhysicObject *physicobject = softbody->physicobject;
+    physicobject->initial_transform = physicobject->object->model_matrix;
+    build_shape(softbody, physicobject->object->model_matrix);
 }
 
 void SoftBodyPlace(SoftBody *softbody, const mat4 &place) {
@@ -163,7 +165,7 @@ void SoftBodyPlace(SoftBody *softbody, const mat4 &place) {
     if (points.size() != size_t(shape->m_nodes.size())) return; // of another mesh
     SoftShapesForget(shape);
     SoftShapePlace(shape, points);
-    SoftShapeSetPose(shape, softbody->pose_volume, softbody->pose_frame);
+    SoftBodyUpdatePose(softbody);
     SoftBodyMoveAnchors(softbody);
 }
 
@@ -186,7 +188,7 @@ void SoftBodyFollow(SoftBody *softbody) {
     Object *object = softbody->physicobject->object;
     object->model_matrix.r3 = Vec3ToVec4(SoftShapeGetCenter(*shape), 1);
     update_stiffness(*softbody, shape);
-    if (!shape->isActive()) return;
+    if (!shape->isActive() && !get_mesh(*softbody)->draped.empty()) return;
     softbody->is_written = true;
     SoftBodyUpdate(softbody);
     SoftBodyUpdateBounds(softbody);
@@ -256,11 +258,10 @@ void SoftBodyRandomizeConstraints(SoftBody *softbody, bool on) {
     if (SoftShape *shape = SoftBodyGetShape(softbody); shape && on) SoftShapeShuffle(shape);
 }
 
-void SoftBodySetPose(SoftBody *softbody, bool volume, bool frame) {
+void SoftBodyUpdatePose(SoftBody *softbody) {
     ProfilerZone zone("SoftBodySetPose");
-    softbody->pose_volume = volume;
-    softbody->pose_frame = frame;
-    if (SoftShape *shape = SoftBodyGetShape(softbody)) SoftShapeSetPose(shape, volume, frame);
+    SoftShape *shape = SoftBodyGetShape(softbody);
+    if (shape) SoftShapeSetPose(shape, softbody->pose_volume, softbody->pose_frame);
 }
 
 void SoftBodySetPhysicMaterial(SoftBody *softbody, uint16_t index, PhysicMaterial *physicmaterial) {
@@ -303,21 +304,9 @@ static void update_clusters(SoftBody *softbody, bool anew) {
     clusters_changed(softbody);
 }
 
-void SoftBodyBuildClusters(SoftBody *softbody, uint32_t count, uint32_t passes) {
-    softbody->clusters_generation = count;
-    softbody->clusters_refine_pass = passes;
-    update_clusters(softbody, true);
-}
+void SoftBodyBuildClusters(SoftBody *softbody) { update_clusters(softbody, true); }
 
-void SoftBodySetRigidCollisionType(SoftBody *softbody, int32_t type) {
-    softbody->rigid_collision_type = type;
-    SoftBodyApply(softbody);
-    update_clusters(softbody, false);
-}
-
-void SoftBodySetSoftCollisionType(SoftBody *softbody, bool faces, bool clusters) {
-    softbody->soft_collision = faces;
-    softbody->soft_clusters_collision = clusters;
+void SoftBodyUpdateCollisions(SoftBody *softbody) {
     SoftBodyApply(softbody);
     update_clusters(softbody, false);
 }
@@ -482,33 +471,11 @@ int32_t SoftBodyGetNumConstraintLinks(const SoftBody *softbody) {
 }
 
 void SoftBodyWriteLua(const SoftBody *softbody, LuaText *text) {
-    const SoftBody &b = *softbody;
     ScriptSave(text, "sbd", softbody);
-    if (uint32_t uid = b.bending_physicmaterial.uid())
+    if (uint32_t uid = softbody->bending_physicmaterial.uid())
         LuaTextPrint(text, "sbd:SetBendingConstraintPhysicMaterial(Lib:GetPhysicMaterial(%u))\n", uid);
-    LuaTextPrint(text, "sbd:SetIterations(%u,%u,%b,%u,%u,%f)\n", b.position_iterations, b.cluster_iterations,
-                 b.velocity_solver, b.velocity_iterations, b.drift_iterations, b.drift_interpolation);
-    const ClusterSettings &clusters = b.clusters;
-    LuaTextPrint(text, "sbd:SetClusterSettings(-1,%f,%f,%f,%f,%f,%f)\n", clusters.matching,
-                 clusters.linear_damping, clusters.angular_damping, clusters.node_damping,
-                 clusters.self_collision_impulse_factor, clusters.self_max_collision_impulse);
-    LuaTextPrint(text, "sbd:SetCoefficients(%f,%f,%f,%f)\n", b.damping_coefficient, b.drag_coefficient,
-                 b.lift_coefficient, b.pressure_coefficient);
-    LuaTextPrint(text, "sbd:SetPose(%b,%b)\n", b.pose_volume, b.pose_frame);
-    LuaTextPrint(text, "sbd:SetVolumeSettings(%f,%f)\n", b.volume_conservation, b.volume_pose_matching);
-    LuaTextPrint(text, "sbd:SetRigidCollisionSettings(%f,%f)\n", b.rigid_contact_hardness,
-                 b.kinetic_contact_hardness);
-    LuaTextPrint(text, "sbd:SetRigidClustersCollisionSettings(%f,%f,%f,%f)\n",
-                 b.clusters_rigid_contact_hardness, b.clusters_kinetic_contact_hardness,
-                 b.clusters_rigid_impulse_split, b.clusters_kinetic_impulse_split);
-    LuaTextPrint(text, "sbd:SetRigidCollisionType(%d)\n", b.rigid_collision_type);
-    LuaTextPrint(text, "sbd:SetSoftCollisionSettings(%f)\n", b.soft_contact_hardness);
-    LuaTextPrint(text, "sbd:SetSoftClustersCollisionSettings(%f,%f,%b)\n", b.clusters_soft_contact_hardness,
-                 b.clusters_soft_impulse_split, b.clusters_self_collision);
-    LuaTextPrint(text, "sbd:SetSoftCollisionType(%b,%b)\n", b.soft_collision, b.soft_clusters_collision);
-    LuaTextPrint(text, "sbd:BuildClusters(%u,%u)\n", b.clusters_generation, b.clusters_refine_pass);
-    for (size_t i = b.physicmaterials.size(); i-- > 0;) {
-        if (uint32_t uid = b.physicmaterials[i].uid())
+    for (size_t i = softbody->physicmaterials.size(); i-- > 0;) {
+        if (uint32_t uid = softbody->physicmaterials[i].uid())
             LuaTextPrint(text, "sbd:SetPhysicMaterial(%u,Lib:GetPhysicMaterial(%u))\n", uint32_t(i), uid);
     }
 }

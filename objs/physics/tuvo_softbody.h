@@ -92,12 +92,12 @@ void SoftBodySetMargin(SoftBody *softbody, float margin);
 void SoftBodyUpdateMass(SoftBody *softbody, float mass, bool weighted);
 void SoftBodyGenerateBendingConstraints(SoftBody *softbody, int32_t distance);
 void SoftBodyRandomizeConstraints(SoftBody *softbody, bool on);
-void SoftBodySetPose(SoftBody *softbody, bool volume, bool frame);
 void SoftBodySetPhysicMaterial(SoftBody *softbody, uint16_t index, PhysicMaterial *physicmaterial);
 void SoftBodySetBendingConstraintPhysicMaterial(SoftBody *softbody, PhysicMaterial *physicmaterial);
-void SoftBodySetRigidCollisionType(SoftBody *softbody, int32_t type);
-void SoftBodySetSoftCollisionType(SoftBody *softbody, bool faces, bool clusters);
-void SoftBodyBuildClusters(SoftBody *softbody, uint32_t count, uint32_t passes);
+// After a change of these settings.
+void SoftBodyUpdatePose(SoftBody *softbody);
+void SoftBodyUpdateCollisions(SoftBody *softbody);
+void SoftBodyBuildClusters(SoftBody *softbody);
 // Of all clusters and those to come, or for an index of the one. False when there is none of it.
 bool SoftBodySetClusterSettings(SoftBody *softbody, int32_t index, const ClusterSettings &settings);
 
@@ -131,6 +131,6 @@ bool SoftBodyRemoveConstraint(SoftBody *softbody, SoftConstraint *constraint);  
 int32_t SoftBodyGetNumConstraintLinks(const SoftBody *softbody); // that others have to it, -1 without a body
 
 void SoftBodyWriteLua(const SoftBody *softbody, LuaText *text); // as "sbd"
-// Those that tie it to others have to wait until the text has made these, unless the flags say otherwise.
-void SoftBodyWriteConstraints(const SoftBody &softbody, uint32_t save_flags, LuaText *text);
+// Those that tie it to others have to wait until the text has made these.
+void SoftBodyWriteConstraints(const SoftBody &softbody, LuaText *text);
 void SoftBodyWriteTies(const SoftBody &softbody, LuaText *text);

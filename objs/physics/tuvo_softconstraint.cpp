@@ -2,7 +2,7 @@
 
 #include "objs/base/tuvo_profiler.h"
 #include "objs/bind/tuvo_bind.h"
-#include "objs/object/tuvo_objecttext.h"
+#include "objs/object/tuvo_object.h"
 #include "objs/physics/tuvo_softjoint.h"
 #include "objs/physics/tuvo_softshape.h"
 
@@ -101,6 +101,7 @@ void SoftConstraintFree(SoftConstraint *constraint) {
 }
 
 void SoftConstraintSetName(SoftConstraint *constraint, const char *name) {
+    if (!name) *constraint->name = 0;
     const auto &siblings = constraint->softbodyA->constraints;
     utils_make_unique_name(
         constraint->name, name, [&](const char *wanted) { return ListFind(siblings, wanted); }, siblings);
@@ -184,6 +185,7 @@ bool SoftConstraintGetEnabled(const SoftConstraint *constraint) {
 void SoftConstraintSetEnabled(SoftConstraint *constraint, bool enabled) {
     constraint->enabled = enabled;
     if (!SoftConstraintIsBuilt(*constraint)) return;
+    SoftBodyActivate(constraint->softbodyA, false);
     if (AnchorConstraint *anchor = get_anchor(*constraint)) anchor_release(anchor);
     PinConstraint *pin = get_pin(*constraint);
     if (!pin) return;
@@ -304,18 +306,45 @@ bool SoftBodyIsTied(const SoftBody &softbody) {
     });
 }
 
-static std::string get_path(const PhysicObject &body) {
-    std::string path = physic_owners[body.owner].path;
-    if (size_t number = path.find("%d"); number != path.npos)
-        path.replace(number, 2, std::to_string(body.part_index));
-    return ":GetObject(" + std::to_string(body.object->uid) + ")" + path + ".physicobject";
+static bool is_anchored(const SoftBody &softbody, int32_t node) {
+    return std::ranges::any_of(softbody.constraints, [node](const SoftConstraint *constraint) {
+        const AnchorConstraint *anchor = get_anchor(*constraint);
+        return anchor && anchor->node == node;
+    });
+}
+
+int32_t SoftBodyAnchorContacts(SoftBody *softbody, const Object *other, float influence, bool with_static) {
+    const SoftShape *shape = SoftBodyGetShape(softbody);
+    const PhysicObject &own = *softbody->physicobject;
+    mat4 to_object = mat4_inverse(own.object->model_matrix);
+    int32_t made = 0;
+    for (int i = 0; shape && i < shape->m_rcontacts.size(); ++i) {
+        const btRigidBody *body = btRigidBody::upcast(shape->m_rcontacts[i].m_cti.m_colObj);
+        if (!body || (body->isStaticOrKinematicObject() && !with_static)) continue;
+        const PhysicObject &touched = *static_cast<PhysicObject *>(body->getUserPointer());
+        const btSoftBody::Node *node = shape->m_rcontacts[i].m_node;
+        if ((other && touched.object != other) ||
+            is_anchored(*softbody, int32_t(node - &shape->m_nodes[0])) ||
+            !PhysicLayersMeet(own.collisionlayer_mask, own.collisionlayer_filter, touched.collisionlayer_mask,
+                              touched.collisionlayer_filter))
+            continue;
+        auto *anchor = static_cast<AnchorConstraint *>(SoftBodyAddConstraint(softbody, "", kAnchor));
+        if (!anchor) break;
+        AnchorConstraintSetRigidBodyB(anchor, touched.rigidbody);
+        anchor->pivotA = Vec3MulMat4(BulletToVec3(node->m_x), to_object);
+        anchor->pivotB = BulletToVec3(body->getWorldTransform().invXform(node->m_x));
+        anchor->influence = influence;
+        SoftConstraintBuild(anchor);
+        ++made;
+    }
+    return made;
 }
 
 // Nothing when the other object isn't there any more.
 static void write_second(const PhysicObject &second, const char *member, const char *part, LuaText *text) {
-    std::string path = get_path(second);
-    LuaTextPrint(text, "if scn:GetObject(%u) and scn%s then cst.%s=scn%s%s end\n", second.object->uid, path,
-                 member, path, part);
+    std::string path = PhysicObjectGetPath(second);
+    LuaTextPrint(text, "if scn:GetObject(%u) and %s then cst.%s=%s%s end\n", second.object->uid, path, member,
+                 path, part);
 }
 
 static void write_anchor(const AnchorConstraint &anchor, const PhysicObject *second, LuaText *text) {
@@ -337,24 +366,23 @@ static void write_joint(const JointConstraint &joint, const PhysicObject *second
     LuaTextPrint(text, "cst:SetSettings(%f,%f,%f)\n", joint.cfm, joint.erp, joint.split);
 }
 
-static void write(const SoftConstraint &constraint, uint32_t save_flags, LuaText *text) {
+static void write(const SoftConstraint &constraint, LuaText *text) {
     Named shown = utils_text_name(constraint);
     LuaTextLocal(text, "sbc", "pob.softbody:AddConstraint(%q,%d)", &shown, constraint.data.type);
     if (*constraint.name != *shown.name) LuaTextPrint(text, "sbc.name=%q\n", constraint.name);
     LuaTextMembers(text, "sbc", {{"enabled", constraint.enabled}});
     LuaTextPrint(text, "--{{\nsbc.draw_size=%f\n--}}\n", constraint.draw_size);
     LuaTextLocal(text, "cst", "sbc.data.%s", kKinds[constraint.data.type].member);
-    const PhysicObject *second = save_flags & fRoot ? SoftConstraintGetSecond(constraint) : nullptr;
+    const PhysicObject *second = SoftConstraintGetSecond(constraint);
     if (constraint.data.type == kPin) LuaTextMembers(text, "cst", {{"pivotA", constraint.pivotA}});
     if (const AnchorConstraint *anchor = get_anchor(constraint)) write_anchor(*anchor, second, text);
     if (const JointConstraint *joint = get_joint(constraint)) write_joint(*joint, second, text);
     LuaTextPrint(text, "sbc:Build()\n");
 }
 
-void SoftBodyWriteConstraints(const SoftBody &softbody, uint32_t save_flags, LuaText *text) {
+void SoftBodyWriteConstraints(const SoftBody &softbody, LuaText *text) {
     for (const SoftConstraint *constraint : softbody.constraints) {
-        if (!SoftConstraintGetSecond(*constraint) || save_flags & fPhysicsConstraints)
-            write(*constraint, save_flags, text);
+        if (!SoftConstraintGetSecond(*constraint)) write(*constraint, text);
     }
 }
 
@@ -362,7 +390,7 @@ void SoftBodyWriteTies(const SoftBody &softbody, LuaText *text) {
     for (const SoftConstraint *constraint : softbody.constraints) {
         if (!SoftConstraintGetSecond(*constraint)) continue;
         LuaTextItem(text);
-        LuaTextLocal(text, "pob", "scn%s", get_path(*softbody.physicobject));
-        write(*constraint, fRoot, text);
+        LuaTextLocal(text, "pob", "%s", PhysicObjectGetPath(*softbody.physicobject));
+        write(*constraint, text);
     }
 }

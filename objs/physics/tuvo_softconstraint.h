@@ -65,7 +65,8 @@ struct AngularJointConstraint : JointConstraint {
 
 SoftConstraint *SoftConstraintNew(SoftBody *softbody, const char *text, int32_t type);
 void SoftConstraintFree(SoftConstraint *constraint); // not out of its body's list
-void SoftConstraintSetName(SoftConstraint *constraint, const char *name);
+void SoftConstraintSetName(SoftConstraint *constraint,
+                           const char *name); // to the nearest free; null for none
 
 void SoftConstraintBuild(SoftConstraint *constraint); // again as often as one likes
 void softconstraint_unlink(SoftConstraint *constraint);
@@ -87,6 +88,10 @@ NodeInfo AnchorConstraintGetNodeInfo(const AnchorConstraint *anchor);
 void JointConstraintSetPivotA(JointConstraint *joint, vec3 pivot); // or the axis
 void JointConstraintSetPivotB(JointConstraint *joint, vec3 pivot);
 void JointConstraintSetPhysicobjectB(JointConstraint *joint, PhysicObject *physicobject);
+
+// Anchors each node that touches a rigid body where it is; null for the other object stands for any. Gives
+// how many were made.
+int32_t SoftBodyAnchorContacts(SoftBody *softbody, const Object *other, float influence, bool with_static);
 
 // For the steps of the World.
 void SoftBodyPrepareContacts(SoftBody *softbody); // who may meet whom

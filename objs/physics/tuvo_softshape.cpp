@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cassert>
 #include <cfloat>
-#include <climits>
+#include <cmath>
 #include <cstring>
 #include <numeric>
 #include <unordered_set>
@@ -322,12 +322,108 @@ static void weigh_cluster(btSoftBody::Cluster *cluster) {
     cluster->m_locii = turns ? inertia.inverse() : btMatrix3x3(0, 0, 0, 0, 0, 0, 0, 0, 0);
 }
 
-void SoftShapeMakeClusters(SoftShape *shape, uint32_t count, uint32_t passes) {
-    SoftShapesForget(shape);
-    int most = std::min(count, uint32_t(shape->m_nodes.size()));
-    shape->generateClusters(most, count ? int(std::min(passes, uint32_t(INT_MAX))) : 0);
+// The cluster of each node: the centres start together and draw apart with every pass.
+static std::vector<size_t> share_nodes(const SoftShape &shape, size_t count, uint32_t passes) {
+    const btAlignedObjectArray<btSoftBody::Node> &nodes = shape.m_nodes;
+    std::vector<size_t> owners;
+    btVector3 middle(0, 0, 0);
+    for (int i = 0; i < nodes.size(); ++i) {
+        owners.push_back(size_t(i) * 29873 % count);
+        middle += nodes[i].m_x / float(nodes.size());
+    }
+    std::vector<btVector3> centers(count, middle);
+    bool has_changed = true;
+    for (uint32_t pass = 0; has_changed && (!pass || pass < std::min(passes, 8192u)); ++pass) {
+        std::vector<btVector3> sums(count, btVector3(0, 0, 0));
+        std::vector<float> sizes(count);
+        for (size_t i = 0; i < owners.size(); ++i) sums[owners[i]] += nodes[int(i)].m_x, ++sizes[owners[i]];
+        has_changed = false;
+        for (size_t k = 0; k < count; ++k) {
+            if (!sizes[k]) continue;
+            btVector3 way = (sums[k] / sizes[k] - centers[k]) * (2 - std::min(1.0f, float(pass) / 16));
+            centers[k] += way;
+            has_changed |= way.length2() > SIMD_EPSILON;
+        }
+        for (size_t i = 0; i < owners.size(); ++i) {
+            float nearest = INFINITY;
+            for (size_t k = 0; k < count; ++k) {
+                btVector3 way = (nodes[int(i)].m_x - centers[k]).absolute();
+                float distance = way.x() + way.y() + way.z();
+                if (distance < nearest) nearest = distance, owners[i] = k;
+            }
+        }
+    }
+    return owners;
+}
+
+using NodeGroups = std::vector<std::vector<int>>;
+
+// Faces between clusters belong to both.
+static NodeGroups group_nodes(const SoftShape &shape, size_t count, uint32_t passes) {
+    NodeGroups groups(count ? count : size_t(shape.m_faces.size()));
+    std::vector<size_t> owners;
+    if (count) owners = share_nodes(shape, count, passes);
+    for (size_t i = 0; i < owners.size(); ++i) groups[owners[i]].push_back(int(i));
+    for (int i = 0; i < shape.m_faces.size(); ++i) {
+        for (const btSoftBody::Node *corner : shape.m_faces[i].m_n) {
+            int node = int(corner - &shape.m_nodes[0]);
+            if (!count) groups[size_t(i)].push_back(node);
+            for (int k = 0; count && k < 3; ++k)
+                groups[owners[size_t(shape.m_faces[i].m_n[k] - &shape.m_nodes[0])]].push_back(node);
+        }
+    }
+    for (std::vector<int> &group : groups) {
+        std::ranges::sort(group);
+        group.erase(std::unique(group.begin(), group.end()), group.end());
+    }
+    std::erase_if(groups, [](const std::vector<int> &group) { return group.empty(); });
+    return groups;
+}
+
+static void add_cluster(SoftShape *shape, const std::vector<int> &group, bool collides) {
+    auto *cluster = new (btAlignedAlloc(sizeof(btSoftBody::Cluster), 16)) btSoftBody::Cluster();
+    cluster->m_collide = collides;
+    cluster->m_clusterIndex = shape->m_clusters.size();
+    cluster->m_nodes.reserve(int(group.size()));
+    for (int node : group) cluster->m_nodes.push_back(&shape->m_nodes[node]);
+    shape->m_clusters.push_back(cluster);
+}
+
+// Those that share a node don't collide with each other.
+static void connect_clusters(SoftShape *shape) {
+    int count = shape->m_clusters.size();
+    shape->m_clusterConnectivity.resizeNoInitialize(0);
+    shape->m_clusterConnectivity.resize(count * count, false);
+    std::vector<std::vector<int>> users(size_t(shape->m_nodes.size()));
+    for (int i = 0; i < count; ++i) {
+        const btSoftBody::Cluster &cluster = *shape->m_clusters[i];
+        for (int k = 0; cluster.m_collide && k < cluster.m_nodes.size(); ++k)
+            users[size_t(cluster.m_nodes[k] - &shape->m_nodes[0])].push_back(i);
+    }
+    for (const std::vector<int> &sharing : users) {
+        for (int a : sharing) {
+            for (int b : sharing) shape->m_clusterConnectivity[a + b * count] = true;
+        }
+    }
+}
+
+void SoftShapeMakeClusters(SoftShape *shape, uint32_t wanted, uint32_t passes) {
+    static constexpr size_t kMost = 4096; // every two of them are compared
+    SoftShapeFreeClusters(shape);
+    size_t nodes = size_t(shape->m_nodes.size());
+    size_t count =
+        !wanted && size_t(shape->m_faces.size()) > kMost ? kMost : std::min({size_t(wanted), nodes, kMost});
+    NodeGroups groups = group_nodes(*shape, count, passes);
+    if (count && groups.size() > 1) { // the first is the whole
+        std::vector<int> all(nodes);
+        std::iota(all.begin(), all.end(), 0);
+        add_cluster(shape, all, false);
+    }
+    for (const std::vector<int> &group : groups) add_cluster(shape, group, true);
+    shape->initializeClusters();
     for (int i = 0; i < shape->m_clusters.size(); ++i) weigh_cluster(shape->m_clusters[i]);
     shape->updateClusters();
+    connect_clusters(shape);
 }
 
 void SoftShapeFreeClusters(SoftShape *shape) {

@@ -2,6 +2,7 @@
 
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
+#include "objs/base/tuvo_scope.h"
 #include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_rigidconstraint.h"
 #include "objs/physics/tuvo_worldray.h"
@@ -179,9 +180,10 @@ void WorldSync(World *world) {
 void WorldUpdate(World *world) {
     float now = app_run.stats.app_time;
     if (now < world->clock) WorldSync(world); // the App has been wound back
-    if (now == world->clock) return;
+    if (now == world->clock || world->is_stepping) return; // an event may update the App once more
     ProfilerZone zone("WorldUpdate");
-    RefHold hold; // an event may end the World
+    RefHold hold; // or end the World
+    Holding stepping(&world->is_stepping, true);
     float step = world->fps ? 1.0f / world->fps : 0.016666f;
     int most = world->sub_steps ? world->sub_steps : INT_MAX;
     world->bullet->dynamics.stepSimulation(now - std::exchange(world->clock, now), most, step);

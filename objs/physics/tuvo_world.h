@@ -22,6 +22,7 @@ struct World {
     uint8_t fps = 0;       // steps a second; 0 for 60
     uint8_t sub_steps = 0; // that an update makes at most; 0 for as many as it takes
     float clock = 0;       // the App time that it has reached
+    bool is_stepping = false;
     float deactivation_time = 0,
           contact_breaking_threshold = 0; // of Bullet, which keeps them for the next World
     bool relative_contact_breaking_threshold = true;

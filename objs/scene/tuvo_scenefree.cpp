@@ -4,6 +4,8 @@
 #include "objs/navigation/tuvo_navigation.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/sound/tuvo_audiopreset.h"
+#include "objs/sound/tuvo_soundgroup.h"
 
 #include <algorithm>
 
@@ -33,6 +35,8 @@ static void free_rest(Scene *scene) {
     SceneRemoveNavigation(scene);
     SceneRemoveRenderLayer(scene, nullptr);
     SceneRemoveSubScene(scene, -1, false);
+    SceneRemoveAudioPreset(scene, nullptr);
+    SceneRemoveSoundGroup(scene, nullptr);
     SceneRemoveVariable(scene, nullptr);
     HandlerClear(&scene->handler);
     AnimationFree(&scene->animation);
