@@ -299,6 +299,12 @@ TEST_F(BoneActionTest, AnArmatureLeavesBonesOut) {
     }
     EXPECT_EQ(run("spare=action(box) result=tostring(spare:SetArmature(middle))..tostring(spare.armature)"),
               "falsenil");
+    // A path that leads nowhere yet is tried again in text mode.
+    run("act.build=false channel(act,'later.location.y',0,5)");
+    play({2.5f});
+    run("later=scn:AddEmpty('later')");
+    play({2.75f});
+    EXPECT_EQ(run("result=at(later)"), "0 5 0");
     run("left:SetSkeleton(nil)");
     play({3});
     EXPECT_EQ(run("result=at(left.object)"), "0 3 0");
@@ -316,6 +322,7 @@ TEST_F(BoneActionTest, BonesAreBlendedFromWhereTheyRest) {
 }
 
 TEST_F(BoneActionTest, AnotherSkeletonPlaysTheAction) {
+    play({5});
     run("right=leg('right@21',{'root','foot','hip'}) act.build=true act:SetSpeed(2) "
         "channel(act,'App:GetScene(7):GetObject('..left.object.uid..').data.skeletalmesh:GetBoneAt(0).scale.x',0,3)");
     EXPECT_EQ(run("result=right:RetargetAction(left,'act')"), "2") << "the knee and the object itself";
@@ -325,7 +332,7 @@ TEST_F(BoneActionTest, AnotherSkeletonPlaysTheAction) {
     EXPECT_EQ(run("result=copy:GetChannelAt(2).code=='App:GetScene(7):GetObject('..right.object.uid..')"
                   ".data.skeletalmesh:GetBoneAt(2).scale.x'"),
               "true");
-    play({1});
+    play({6});
     EXPECT_EQ(run("result=bones(right)"), "1 0 0/1 2 0/1 2 0/0 0 0");
     EXPECT_EQ(run("result=left:RetargetAction(left,'act')..left.object.animation:GetActionAt(1).name"),
               "1act0");

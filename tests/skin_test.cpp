@@ -27,6 +27,18 @@ TEST_F(SkeletonTest, BendsWithItsBones) {
     for (auto [code, picture] : cases) EXPECT_EQ(draw_after(code), picture) << code << log();
 }
 
+TEST_F(SkeletonTest, ShowsTheMeshThatItsSkeletonHas) {
+    const std::pair<const char *, const char *> cases[] = {
+        {"skl:SetMesh(nil) a = scn:AddSkeletalMesh('a') a:SetSkeleton(skl) skl:SetMesh(arm) show(a, -.75, .75, red)",
+         "rr../..../..../...."},
+        {"skl:SetMesh(nil)", "..../..../..../...."},
+        {"skl:SetMesh(arm)", "rr../..../..../...."}, // in the same material
+        {"skl:SetMesh(nil)", "..../..../..../...."},
+        {"skl:SetMesh(arm) a.object:Convert(Object.ObjectType.kStaticMesh)", "rr../..../..../...."},
+    };
+    for (auto [code, picture] : cases) EXPECT_EQ(draw_after(code), picture) << code << log();
+}
+
 TEST_F(SkeletonTest, LooksTheSameOnceItIsLoadedAgain) {
     draw_after("a = limb('a', -.75, .75, red) bend(a, 'elbow', -1)");
     run("s = shape('s', .75, .75, green).object s:Update(false, false) s:Attach(a.object, a:GetBone('elbow'))");

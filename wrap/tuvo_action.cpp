@@ -11,7 +11,7 @@ static bool is_build(Action *action) { return action->flags & kActionBuild; }
 
 // One that rests out of view plays again when it is loaded.
 static void write_state(const Action *action, LuaText *text) {
-    LuaTextMembers(text, "act", {{"state", action->flags & kActionCulled ? int32_t(kPlay) : action->state}});
+    LuaTextMembers(text, "act", {{"state", ActionGetLastingState(*action)}});
 }
 
 static Channel *add_channel(Action *action, const char *name, const char *code, const char *type) {

@@ -22,6 +22,9 @@ extern const ScriptModule kAnimationModule;
 extern const ScriptModule kApplicationModule;
 extern const ScriptModule kArmatureModule;
 extern const ScriptModule kAssetModule;
+extern const ScriptModule kAudioEffectModule;
+extern const ScriptModule kAudioFilterModule;
+extern const ScriptModule kAudioPresetModule;
 extern const ScriptModule kBallConstraintModule;
 extern const ScriptModule kBoneModule;
 extern const ScriptModule kBoundsModule;
@@ -61,9 +64,12 @@ extern const ScriptModule kSkeletalMeshModule;
 extern const ScriptModule kSkeletonModule;
 extern const ScriptModule kSliderConstraintModule;
 extern const ScriptModule kSocketModule;
+extern const ScriptModule kSoundBufferModule;
+extern const ScriptModule kSoundGroupModule;
 extern const ScriptModule kSoftBodyModule;
 extern const ScriptModule kSoftConstraintModule;
 extern const ScriptModule kSoundModule;
+extern const ScriptModule kSoundSourceModule;
 extern const ScriptModule kStaticMeshModule;
 extern const ScriptModule kStreamModule;
 extern const ScriptModule kTexmapModule;
@@ -129,6 +135,12 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kAnimationModule,
         &kActionModule,
         &kChannelModule,
+        &kSoundBufferModule,
+        &kSoundSourceModule,
+        &kSoundGroupModule,
+        &kAudioFilterModule,
+        &kAudioEffectModule,
+        &kAudioPresetModule,
         &kWorldModule,
         &kCollisionLayerModule,
         &kPhysicMaterialModule,

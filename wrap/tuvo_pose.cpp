@@ -15,7 +15,7 @@ static const ScriptMember kPose[] = {
     count("bone_count", &Pose::matrices),
     method("GetBoneMatrix", get_matrix),
     method("SetBoneMatrix", set_matrix),
-    method("Blend", PoseBlend),
+    method("Blend", PoseBlend).expects(",float const"),
 };
 
 static const ScriptClass kClasses[] = {{

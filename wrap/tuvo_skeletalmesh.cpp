@@ -8,6 +8,12 @@ static int get_bone_index(SkeletalMesh *mesh, const Bone *bone) {
     return bone && bone->skeletalmesh == mesh ? bone->index : -1;
 }
 
+static bool set_material(SkeletalMesh *mesh, uint8_t lod, int32_t mask, uint16_t primitive,
+                         Material *material) {
+    SkeletalMeshFollowSkeleton(mesh);
+    return Materials<SkeletalMesh>::set(mesh, lod, mask, primitive, material);
+}
+
 static bool set_bind_pose(SkeletalMesh *mesh) {
     if (!mesh->skeleton) return false;
     SkeletalMeshSetBindPose(mesh);
@@ -29,7 +35,7 @@ static const ScriptMember kSkeletalMesh[] = {
     reference("skeleton", &SkeletalMesh::skeleton),
     count("bone_count", &SkeletalMesh::bones),
     method("SetSkeleton", SkeletalMeshSetSkeleton),
-    method("SetMaterial", Materials<SkeletalMesh>::set),
+    method("SetMaterial", set_material),
     method("CopyMaterials", Materials<SkeletalMesh>::copy),
     method("GetMaterial", Materials<SkeletalMesh>::get),
     method("GetBone", SkeletalMeshGetBone),

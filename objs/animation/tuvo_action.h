@@ -28,6 +28,11 @@ struct Action : Named {
     std::vector<ChannelDrive> drives; // of the channels, in their order
 };
 
+// What it does when its object is in view.
+inline int32_t ActionGetLastingState(const Action &action) {
+    return action.flags & kActionCulled ? int32_t(kPlay) : action.state;
+}
+
 Action *ActionNew(Animation *animation, const char *text); // "name" or "name@uid"
 void ActionFree(Action *action);                           // which the animation has let go of
 void ActionSetName(Action *action, const char *name);

@@ -103,8 +103,16 @@ static int assign(lua_State *L) {
     return 0;
 }
 
+// Only who follows the paths knows what is a bone's. Those that fail are followed again next time.
+static void find_bones(Action *action) {
+    if (!action->armature || action->flags & kActionBuilt || ActionBuild(action)) return;
+    for (ChannelDrive &drive : action->drives) {
+        if (drive.flags & kChannelFailed) ActionUnbind(action, &drive);
+    }
+}
+
 static void action_update_text(Action *action) {
-    if (action->armature && !(action->flags & kActionBuilt)) ActionBuild(action); // tells what is a bone's
+    find_bones(action);
     each_drive(action, action->armature, [](ChannelDrive *drive) {
         Channel *channel = drive->channel;
         bool is_heard = drive->has_handler;

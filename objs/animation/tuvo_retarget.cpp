@@ -13,7 +13,7 @@ static std::string retarget_path(const std::string &path, const Object &source, 
     std::string address = "GetScene(" + std::to_string(scene ? scene->uid : 0) + "):GetObject(" +
                           std::to_string(source.uid) + ")";
     size_t bone = path.find(kBone);
-    bool is_sources = path.starts_with("this") || path.find(address) != path.npos;
+    bool is_sources = path.starts_with("this.data.") || path.find(address) != path.npos;
     if (!is_sources || bone == path.npos) return {};
     size_t start = bone + kBone.size(), end = path.find_first_not_of("0123456789", start);
     uint16_t index = uint16_t(atoi(path.c_str() + start));
@@ -31,6 +31,7 @@ static void copy_channel(Action *action, Channel *channel, const std::string &pa
     copy->color = channel->color;
     copy->drive->cycle_mode = channel->drive->cycle_mode;
     copy->drive->state = channel->drive->state;
+    copy->drive->clock_time = app_run.stats.app_time;
     copy->drive->flags = channel->drive->flags & ~(kChannelBound | kChannelFailed);
     ChannelSetTrack(copy, channel->track);
     copy->curve.keyframes = channel->curve.keyframes;
@@ -39,17 +40,17 @@ static void copy_channel(Action *action, Channel *channel, const std::string &pa
     for (Keyframe &keyframe : copy->curve.keyframes) keyframe.uid = UtilsNewUid();
 }
 
-int SkeletalMeshRetargetAction(SkeletalMesh *mesh, SkeletalMesh *source, const char *name) {
+int SkeletalMeshRetargetAction(SkeletalMesh *mesh, const SkeletalMesh *source, const char *name) {
     if (!mesh->skeleton || !source || !source->skeleton) return -1;
     Object *from = source->object, *to = mesh->object;
     Action *action = AnimationGetAction(&from->animation, name);
     Action *copy = action ? AnimationAddAction(&to->animation, "") : nullptr;
     if (!copy) return -2;
     ActionSetName(copy, action->name);
-    copy->state = action->state;
+    copy->state = ActionGetLastingState(*action);
     copy->view_state = action->view_state;
     copy->fps = action->fps;
-    copy->flags = action->flags & kActionBuild;
+    copy->flags = action->flags & ~(kActionBuilt | kActionCulled);
     if (action->armature) ActionSetArmature(copy, action->armature);
 
     UidMap uids("");

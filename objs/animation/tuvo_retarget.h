@@ -5,4 +5,4 @@
 
 // Gives the mesh's object an action that moves its bones as the named one moves the source's, joint by joint
 // of the same name. Its result is how many channels that leaves out; below 0 there is no such action.
-int SkeletalMeshRetargetAction(SkeletalMesh *mesh, SkeletalMesh *source, const char *name);
+int SkeletalMeshRetargetAction(SkeletalMesh *mesh, const SkeletalMesh *source, const char *name);

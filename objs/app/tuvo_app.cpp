@@ -128,6 +128,7 @@ int32_t AppStart(const char *package_path, const char *password, int32_t key_siz
     app_raise(kOnStart);
     app_run.stats.app_time = 0; // the clocks of what is rewound begin here
     AnmRewind();
+    AppStartSounds();
     AppPlay();
     app_run.stats = {};
     app_clear_input();
@@ -143,21 +144,24 @@ void app_raise(int event, const Prelude &prelude) {
     EventRaise(&app->handler, event, prelude, [] {});
 }
 
-static bool app_change_state(RunState state, int event) {
+static void no_sounds() {}
+
+static bool app_change_state(RunState state, int event, void (*change_sounds)() = no_sounds) {
     if (app_run.state == state) return false;
     app_run.state = state;
+    change_sounds();
     app_raise(event);
     return true;
 }
 
 bool AppPlay() {
     ProfilerZone zone("AppPlay");
-    return app_change_state(kPlay, app_run.state == kPause ? kOnResume : kOnPlay);
+    return app_change_state(kPlay, app_run.state == kPause ? kOnResume : kOnPlay, AppResumeSounds);
 }
 
 bool AppPause() {
     ProfilerZone zone("AppPause");
-    return app_change_state(kPause, kOnPause);
+    return app_change_state(kPause, kOnPause, AppPauseSounds);
 }
 
 bool AppStop() {
@@ -251,6 +255,7 @@ static void update_scenes() {
 void AppUpdate(Scene *scene) {
     ProfilerZone zone("AppUpdate");
     RefHold hold;
+    SfxUpdateEffects();
     if (scene) {
         update_scene(scene);
     } else {
@@ -259,7 +264,12 @@ void AppUpdate(Scene *scene) {
     bool is_running = AppIsRunning();
     if (app_run.state == kStep) app_run.state = kPause;
     if (is_running) AnmUpdate(&app->scenes, false);
-    if (app_run.state == kPlay && app_world) WorldUpdate(app_world);
+    if (app_run.state == kPlay) {
+        ProfilerFrameBegin();
+        if (app_world) WorldUpdate(app_world);
+        AppMediaUpdate();
+        ProfilerFrameEnd();
+    }
     app_raise(kOnUpdate);
 }
 

@@ -2,6 +2,7 @@
 // states and the frame.
 #pragma once
 
+#include "objs/app/tuvo_media.h"
 #include "objs/base/tuvo_event.h"
 #include "objs/base/tuvo_luatext.h"
 #include "objs/base/tuvo_run.h"
@@ -16,16 +17,6 @@ struct Object;
 struct Scene;
 struct ScriptModule;
 struct World;
-
-// Where sound is heard from.
-struct AppListener {
-    RefOf<Object> object; // without one everything is silent
-    float gain = 0;
-    float meters_per_unit = 0; // of the world
-    vec3 velocity;
-    bool auto_velocity = false; // follows from how the object moves
-    bool mute = false;
-};
 
 struct _App {
     int32_t profile = 0;    // the graphics level that scripts and shaders are told

@@ -101,11 +101,12 @@ static void uniform_send(const Uniform &uniform, int32_t count, const void *data
     const UniformType &type = *uniform.type;
     auto *floats = static_cast<const float *>(data);
     if (type.send_floats) {
-        GfxCall(type.call, *type.send_floats, uniform.location, count, floats);
+        ProfilerCall(type.call, *type.send_floats, uniform.location, count, floats);
     } else if (type.send_matrices) {
-        GfxCall(type.call, *type.send_matrices, uniform.location, count, GLboolean(GL_FALSE), floats);
+        ProfilerCall(type.call, *type.send_matrices, uniform.location, count, GLboolean(GL_FALSE), floats);
     } else {
-        GfxCall(type.call, *type.send_integers, uniform.location, count, static_cast<const int32_t *>(data));
+        ProfilerCall(type.call, *type.send_integers, uniform.location, count,
+                     static_cast<const int32_t *>(data));
     }
     ProfilerCount(kCountUniformData, uint32_t(count) * type.parts * 4);
 }

@@ -2,17 +2,22 @@
 
 #include "objs/camera/tuvo_camera.h"
 #include "objs/gfx/tuvo_gfx.h"
+#include "objs/object/tuvo_objectplace.h"
 
 #include <utility>
 
 static constexpr size_t kMostSlots = UINT16_MAX;
 
-void DeformedMeshSetMesh(DeformedMesh *mesh, Mesh *shown) {
+void DeformedMeshShow(DeformedMesh *mesh, Mesh *shown) {
     DeformedMeshRestore(mesh);
     mesh->mesh = shown;
+    if (shown && mesh->object->flags & kObjectKeepData) shown->geometry.flags |= fKeepData;
+}
+
+void DeformedMeshSetMesh(DeformedMesh *mesh, Mesh *shown) {
+    DeformedMeshShow(mesh, shown);
     if (!mesh->mesh.missing)
         MaterialSlotsFit(&mesh->material_slots, shown ? shown->geometry.primitive_names.size() : 0);
-    if (shown && mesh->object->flags & kObjectKeepData) shown->geometry.flags |= fKeepData;
 }
 
 bool DeformedMeshIsOutdated(const DeformedMesh &mesh) {
@@ -80,6 +85,11 @@ void DeformedMeshWriteMaterials(const DeformedMesh &mesh, LuaText *text) {
     int count = mesh.mesh.missing ? UINT8_MAX + 1 : DeformedMeshCountLODs(&mesh);
     for (int lod = 0; lod < count; ++lod)
         MaterialSlotsWriteLua(mesh.material_slots, uint16_t(lod), mesh.object->renderlayer_mask, text);
+}
+
+void DeformedMeshSetBounds(Object *object, LocalBounds shape) {
+    shape.size = -shape.size;
+    ObjectSetShape(object, shape);
 }
 
 int DeformedMeshCountLODs(const DeformedMesh *mesh) {

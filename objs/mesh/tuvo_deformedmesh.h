@@ -28,6 +28,7 @@ struct DeformedMesh {
 };
 
 void DeformedMeshSetMesh(DeformedMesh *mesh, Mesh *shown); // null lets go of everything
+void DeformedMeshShow(DeformedMesh *mesh, Mesh *shown);    // in the same materials
 bool DeformedMeshIsOutdated(const DeformedMesh &mesh);     // its geometry has changed
 void DeformedMeshUpload(DeformedMesh *mesh);
 void DeformedMeshRestore(DeformedMesh *mesh); // shows the mesh as it is from now on
@@ -38,6 +39,8 @@ Material *DeformedMeshGetMaterial(const DeformedMesh &mesh, uint8_t lod, uint32_
 bool DeformedMeshCopyMaterials(DeformedMesh *mesh, uint8_t lod, uint32_t from, uint32_t to);
 void DeformedMeshTakeMaterials(DeformedMesh *mesh, const MaterialSlots &others); // on every level
 void DeformedMeshWriteMaterials(const DeformedMesh &mesh, LuaText *text);        // for the variable "msh"
+
+void DeformedMeshSetBounds(Object *object, LocalBounds shape); // the box's corners from the lowest on
 
 // As the table of kinds asks for it.
 int DeformedMeshCountLODs(const DeformedMesh *mesh);

@@ -122,7 +122,8 @@ void DynamicMeshUpdateBounds(DynamicMesh *mesh, Object *object) {
     ProfilerZone zone("DynamicMeshUpdateBounds");
     bool is_blended = DynamicMeshUpdate(mesh);
     if (!mesh->mesh || !mesh->draped.empty()) return; // a soft body knows its bounds
-    ObjectSetShape(object, is_blended ? mesh->localbounds : mesh->mesh->geometry.localbounds);
+    const LocalBounds &shape = is_blended ? mesh->localbounds : mesh->mesh->geometry.localbounds;
+    mesh->morph_targets.count ? DeformedMeshSetBounds(object, shape) : ObjectSetShape(object, shape);
 }
 
 ShownPart DynamicMeshGetPart(const DynamicMesh *mesh, int lod, size_t index) {

@@ -42,7 +42,8 @@ MorphResult MorphTargetSetMesh(MorphTarget *target, Mesh *mesh) {
     if (mesh && shown && !fits(mesh, shown)) {
         if (!had_cache) mesh->geometry.cache = {};
         // One may only have been exported before the other: saving keeps the reference.
-        if (!target->mesh && mesh->asset) target->mesh.missing = mesh->asset->uid;
+        bool is_loading = ObjectIsBeingLoaded(*target->dynamicmesh->object);
+        if (is_loading && mesh->asset) target->mesh.missing = mesh->asset->uid;
         LogPrint(
             "The morph target \"%s\" isn't shown: its mesh doesn't have as many vertices as the object's. "
             "Export both again.\n",

@@ -44,6 +44,10 @@ void ObjectRaise(Object *object, int event) {
     EventRaise(&object->handler, event, kThisObject, [&] { app_event.object = RefSelf(object); });
 }
 
+bool ObjectIsBeingLoaded(const Object &object) {
+    return SceneTextRuns(*object.scene) && !(object.flags & kObjectCreated);
+}
+
 static bool is_full(const List<Object, uint16_t> &list) { return list.count == UINT16_MAX; }
 
 Object *ObjectAddAttachment(Object *object, const char *text, ObjectType type, int subkind) {

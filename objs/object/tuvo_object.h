@@ -130,6 +130,7 @@ Object *ObjectNew(Scene *scene, const char *text, ObjectType type, int subkind);
 Object *ObjectFree(Object *object);
 void ObjectRename(Object *object, const char *name); // to the nearest name that is free in its scene
 void ObjectRaise(Object *object, int event);         // on its Handler
+bool ObjectIsBeingLoaded(const Object &object);      // saved text sets it, before its first update
 
 // Changes whenever an object leaves its place among others.
 extern uint32_t object_moves;

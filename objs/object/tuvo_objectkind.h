@@ -43,6 +43,7 @@ struct ObjectKind {
 
     void *(*make)(Object *object, int subkind) = nullptr; // the subkind goes where the kind keeps it
     void (*free)(void *record) = nullptr;
+    void (*leave_scene)(void *record) = nullptr; // out of what the scene keeps of the kind
     // Calls one of the three functions that set an object's bounds. Null takes its scale as a box.
     void (*update_bounds)(void *record, Object *object) = nullptr;
     void (*write)(void *record, LuaText *text) = nullptr; // into its local

@@ -17,7 +17,7 @@ static PhysicObject *owner_of(const btRigidBody *body) {
     return static_cast<PhysicObject *>(body->getUserPointer());
 }
 
-// The last one at which they are inside each other, or else where they come nearest and touch.
+// The last one at which they touch, or are in each other at least as deep as at those before.
 static const btManifoldPoint *find_point(const btPersistentManifold &manifold) {
     const btManifoldPoint *found = nullptr;
     float nearest = FLT_EPSILON;

@@ -6,6 +6,7 @@
 #include "objs/mesh/tuvo_staticmesh.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/skeleton/tuvo_skeletalmesh.h"
+#include "objs/sound/tuvo_soundsource.h"
 
 // New takes the object, and the subkind if the kind has one.
 template <auto New> static void *makes(Object *object, int subkind) {
@@ -111,7 +112,7 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .bind_part = column<SkeletalMeshBindPart>,
         .get_material = column<DeformedMeshGetPartMaterial>,
         .deform = column<SkeletalMeshCalculatePose>,
-        .get_shape = column<DeformedMeshGetShape>,
+        .get_shape = column<SkeletalMeshGetShape>,
     },
     {
         .type = ObjectType::kFracturedMesh,
@@ -129,6 +130,11 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .subkind = "speaker_type",
         .local = "snd",
         .mask = 0x80,
+        .make = makes<SoundSourceNew>,
+        .free = column<SoundSourceFree>,
+        .leave_scene = column<SoundSourceLeaveGroup>,
+        .update_bounds = column<SoundSourceUpdateBounds>,
+        .write = saves<SoundSource>,
     },
     {
         .type = ObjectType::kLightSource,

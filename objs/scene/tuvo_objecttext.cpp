@@ -12,6 +12,7 @@
 #include "objs/object/tuvo_scene.h"
 #include "objs/physics/tuvo_physicobject.h"
 #include "objs/skeleton/tuvo_skeletalmesh.h"
+#include "objs/sound/tuvo_soundsource.h"
 
 static void write_creation(const Object &object, bool rename, LuaText *text) {
     Named shown = utils_text_name(object);
@@ -34,6 +35,13 @@ static void write_attachment(const Object &root, const Bone *bone, LuaText *text
     } else {
         LuaTextPrint(text, "obj:Attach(scn:GetObject(%u),nil)\n", root.uid);
     }
+}
+
+static void write_soundgroup(const Object &object, LuaText *text) {
+    const SoundSource *source = ObjectGetData<SoundSource>(&object);
+    if (!source || !source->group) return;
+    LuaTextLocal(text, "grp", "scn:GetSoundGroup(%q)", source->group->name);
+    LuaTextPrint(text, "if grp then grp:AddSoundSource(obj.data.soundsource) end\n");
 }
 
 // The bodies stand where the bones are in the world, so the object has to be there first.
@@ -62,6 +70,7 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
         LuaTextLocal(text, object.kind->local, "obj.data.%s", object.kind->member);
         object.kind->write(object.data.record, text);
     }
+    if (save_flags & fData && save_flags & fSoundGroup) write_soundgroup(object, text);
     if (save_flags & fHandler) HandlerWriteLuaOf(object.handler, "obj", text);
     const Object *root = save_flags & fRoot ? ObjectGetSavedRoot(object) : nullptr;
     if (root) write_attachment(*root, object.root_bone, text);

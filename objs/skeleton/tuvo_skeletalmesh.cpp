@@ -20,11 +20,15 @@ void SkeletalMeshFree(SkeletalMesh *mesh) {
 }
 
 // Materials are kept for a mesh that can't be had at present.
-static void show_mesh(SkeletalMesh *mesh) {
-    const Skeleton *skeleton = mesh->skeleton;
-    uint32_t missing = skeleton ? skeleton->mesh.missing : mesh->skeleton.missing;
+static Mesh *get_mesh(const SkeletalMesh &mesh) {
+    const Skeleton *skeleton = mesh.skeleton;
+    uint32_t missing = skeleton ? skeleton->mesh.missing : mesh.skeleton.missing;
     if (missing) asset_missing = {AssetType::kMesh, missing};
-    DeformedMeshSetMesh(mesh, skeleton ? static_cast<Mesh *>(skeleton->mesh) : nullptr);
+    return skeleton ? static_cast<Mesh *>(skeleton->mesh) : nullptr;
+}
+
+void SkeletalMeshFollowSkeleton(SkeletalMesh *mesh) {
+    if (mesh->skeleton && mesh->mesh != mesh->skeleton->mesh) DeformedMeshShow(mesh, get_mesh(*mesh));
 }
 
 static void add_bones(SkeletalMesh *mesh, size_t count) {
@@ -35,7 +39,7 @@ void SkeletalMeshSetSkeleton(SkeletalMesh *mesh, Skeleton *skeleton) {
     ProfilerZone zone("SkeletalMeshSetSkeleton");
     ListFree(&mesh->bones, static_cast<Bone *>(nullptr), BoneFree);
     mesh->skeleton = skeleton;
-    show_mesh(mesh);
+    DeformedMeshSetMesh(mesh, get_mesh(*mesh));
     if (!skeleton) return;
     add_bones(mesh, skeleton->joints.size());
     SkeletalMeshSetBindPose(mesh);
@@ -73,17 +77,11 @@ Bone *SkeletalMeshGetBone(const SkeletalMesh &mesh, const char *name) {
     return index < mesh.bones.count ? mesh.bones[index] : nullptr;
 }
 
-// Saved text sets the bones before the object's first update.
-static bool is_being_loaded(const SkeletalMesh &mesh) {
-    const Scene &scene = *mesh.object->scene;
-    bool text_runs = scene.builds || (scene.asset && scene.asset->flags & kAssetLoading);
-    return text_runs && !(mesh.object->flags & kObjectCreated) && mesh.skeleton.uid();
-}
-
 // Saved text speaks of all bones that there were. The skeleton may be missing by now, or have fewer joints:
 // what is set of the others, and what hangs from them, is kept for the next saving.
 Bone *SkeletalMeshGetBoneAt(SkeletalMesh *mesh, uint16_t index) {
-    if (index < UINT16_MAX && is_being_loaded(*mesh)) add_bones(mesh, index + size_t(1));
+    bool is_known = index < UINT16_MAX && mesh->skeleton.uid();
+    if (is_known && ObjectIsBeingLoaded(*mesh->object)) add_bones(mesh, index + size_t(1));
     return index < mesh->bones.count ? mesh->bones[index] : nullptr;
 }
 
@@ -137,6 +135,7 @@ bool SkeletalMeshUpdatePose(SkeletalMesh *mesh, bool with_physics) {
 bool SkeletalMeshCalculatePose(SkeletalMesh *mesh) {
     ProfilerZone zone("SkeletalMeshCalculatePose");
     RefHold hold;
+    SkeletalMeshFollowSkeleton(mesh);
     if (mesh->mesh) MeshBuildCache(mesh->mesh); // may run a side file, which is a script
     if (!mesh->mesh) return false;
     Geometry *geometry = &mesh->mesh->geometry;
@@ -150,6 +149,7 @@ static void update_buffer(SkeletalMesh *mesh) {
     if (!mesh->mesh) return;
     if (!DeformedMeshIsOutdated(*mesh) && !(mesh->has_moved && mesh->vertex_buffer)) return;
     SkeletalMeshCalculatePose(mesh);
+    ProfilerZone zone("SkeletalMeshUpdate");
     if (mesh->mesh) DeformedMeshUpload(mesh);
     mesh->has_moved = false;
 }
@@ -160,21 +160,24 @@ void SkeletalMeshUpdateBounds(SkeletalMesh *mesh, Object *object) {
     RefHold hold;
     SkeletalMeshUpdatePose(mesh, true);
     if (!mesh->skeleton) return; // a script took it away meanwhile
-    if (mesh->mesh != mesh->skeleton->mesh) show_mesh(mesh);
+    SkeletalMeshFollowSkeleton(mesh);
     if (mesh->mesh) {
         update_buffer(mesh);
     } else {
         bound_bones(mesh);
     }
-    LocalBounds shape = mesh->localbounds;
-    shape.size = -shape.size; // lists the corners from the lowest on
-    ObjectSetShape(object, shape);
+    DeformedMeshSetBounds(object, mesh->localbounds);
 }
 
 void SkeletalMeshBindPart(SkeletalMesh *mesh, int lod, size_t part) {
     ProfilerZone zone("SkeletalMeshSetLOD");
     update_buffer(mesh);
     DeformedMeshBindPart(mesh, lod, part);
+}
+
+ObjectShape SkeletalMeshGetShape(SkeletalMesh *mesh) {
+    SkeletalMeshFollowSkeleton(mesh);
+    return DeformedMeshGetShape(mesh);
 }
 
 bool SkeletalMeshGetPose(const SkeletalMesh &mesh, Pose *pose) {
@@ -190,7 +193,8 @@ bool SkeletalMeshSetPose(SkeletalMesh *mesh, const Pose *pose) {
     return true;
 }
 
-void SkeletalMeshWriteLua(const SkeletalMesh *mesh, LuaText *text) {
+void SkeletalMeshWriteLua(SkeletalMesh *mesh, LuaText *text) {
+    SkeletalMeshFollowSkeleton(mesh);
     uint32_t uid = mesh->skeleton.uid();
     if (!uid) return;
     LuaTextPrint(text, "msh:SetSkeleton(Lib:GetSkeleton(%u))\n", uid);

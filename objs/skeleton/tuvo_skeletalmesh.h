@@ -26,6 +26,8 @@ void SkeletalMeshFree(SkeletalMesh *mesh);
 // Makes new bones, in the bind pose. Null takes all away.
 void SkeletalMeshSetSkeleton(SkeletalMesh *mesh, Skeleton *skeleton);
 void SkeletalMeshSetBindPose(SkeletalMesh *mesh);
+// The skeleton may get another mesh at any time. Whoever needs to know it before the next update calls this.
+void SkeletalMeshFollowSkeleton(SkeletalMesh *mesh);
 
 Bone *SkeletalMeshGetBone(const SkeletalMesh &mesh, const char *joint); // of the last joint of the name
 Bone *SkeletalMeshGetBoneAt(SkeletalMesh *mesh, uint16_t index);
@@ -41,8 +43,9 @@ bool SkeletalMeshCalculatePose(SkeletalMesh *mesh);
 bool SkeletalMeshGetPose(const SkeletalMesh &mesh, Pose *pose);
 bool SkeletalMeshSetPose(SkeletalMesh *mesh, const Pose *pose);
 
-void SkeletalMeshWriteLua(const SkeletalMesh *mesh, LuaText *text); // for the variable "msh"
+void SkeletalMeshWriteLua(SkeletalMesh *mesh, LuaText *text); // for the variable "msh"
 
 // As the table of kinds asks for it.
 void SkeletalMeshUpdateBounds(SkeletalMesh *mesh, Object *object);
 void SkeletalMeshBindPart(SkeletalMesh *mesh, int lod, size_t part);
+ObjectShape SkeletalMeshGetShape(SkeletalMesh *mesh);
