@@ -1,6 +1,7 @@
 #include "objs/object/tuvo_scene.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_renderlayer.h"
+#include "objs/navigation/tuvo_navigation.h"
 #include "objs/scene/tuvo_entity.h"
 #include "objs/scene/tuvo_sceneray.h"
 #include "objs/sound/tuvo_audiopreset.h"
@@ -44,6 +45,7 @@ static const std::vector<ScriptMember> kScene = ObjectAdders<SceneAddObject>::ad
     count("variable_count", &Scene::variables),
     view("handler", &Scene::handler, kReadOnly),
     view("animation", &Scene::animation, kReadOnly),
+    reference("navigation", &Scene::navigation),
     flags("renderlayer_mask", &Scene::renderlayer_mask),
     bit<kSceneActive>("active", &Scene::flags).saved(),
     bit<kSceneVisible>("visible", &Scene::flags).saved(),
@@ -97,6 +99,9 @@ static const std::vector<ScriptMember> kScene = ObjectAdders<SceneAddObject>::ad
     method("SetObjectIndex", SceneSetObjectIndex).expects(",unsigned int const"),
     method("RemoveObject", SceneRemoveObject),
     method("RemoveObjectAt", remove_object_at),
+
+    method("AddNavigation", SceneAddNavigation),
+    method("RemoveNavigation", SceneRemoveNavigation),
 
     method("Pick", ScenePick).expects(",,,,int const,bool const"),
     method("Raycast", SceneRaycast).expects("int const,,,int const"),
