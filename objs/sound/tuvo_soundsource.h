@@ -138,8 +138,8 @@ bool SoundSourceSetStreamingBuffers(SoundSource *source, uint8_t count, uint16_t
 bool SoundSourceDisableStreaming(SoundSource *source);
 
 vec3 SoundGetDirection(const Object &object); // its -Z axis
-vec3 SoundGetVelocity(const Object &object,
-                      vec3 position);           // of its body, or since it was there; (0, 0, 0) for nowhere
+// Of its body, or else since it was at the position; (0, 0, 0) when that is nowhere.
+vec3 SoundGetVelocity(const Object &object, vec3 position);
 void SoundSourceSendPlace(SoundSource *source); // to OpenAL, with its velocity
 void SoundSourcesUpdate(vec3 listener);         // the sound pass
 
