@@ -15,6 +15,9 @@ extern const ScriptModule kSfxModule;
 extern const ScriptModule kUtilsModule;
 extern const ScriptModule kValuesModule;
 
+extern const ScriptModule kActionClipModule;
+extern const ScriptModule kActionControllerModule;
+extern const ScriptModule kActionLayerModule;
 extern const ScriptModule kActionModule;
 extern const ScriptModule kAnimationModule;
 extern const ScriptModule kApplicationModule;
@@ -24,6 +27,9 @@ extern const ScriptModule kBoneModule;
 extern const ScriptModule kBoundsModule;
 extern const ScriptModule kCameraModule;
 extern const ScriptModule kChannelModule;
+extern const ScriptModule kClipGroupModule;
+extern const ScriptModule kCommentModule;
+extern const ScriptModule kControllerModule;
 extern const ScriptModule kCurveModule;
 extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEntityModule;
@@ -42,6 +48,7 @@ extern const ScriptModule kRenderLayerModule;
 extern const ScriptModule kSamplerModule;
 extern const ScriptModule kSceneModule;
 extern const ScriptModule kScriptModule;
+extern const ScriptModule kSequenceModule;
 extern const ScriptModule kShaderModule;
 extern const ScriptModule kSkeletalMeshModule;
 extern const ScriptModule kSkeletonModule;
@@ -49,9 +56,14 @@ extern const ScriptModule kSocketModule;
 extern const ScriptModule kSoundModule;
 extern const ScriptModule kStaticMeshModule;
 extern const ScriptModule kStreamModule;
+extern const ScriptModule kStripFolderModule;
+extern const ScriptModule kStripGroupModule;
+extern const ScriptModule kStripModule;
+extern const ScriptModule kStripSectionModule;
 extern const ScriptModule kTexmapModule;
 extern const ScriptModule kTextureModule;
 extern const ScriptModule kTrackModule;
+extern const ScriptModule kTransitionModule;
 extern const ScriptModule kUtilityModule;
 extern const ScriptModule kVariableModule;
 
@@ -110,6 +122,18 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kAnimationModule,
         &kActionModule,
         &kChannelModule,
+        &kActionLayerModule,
+        &kActionClipModule,
+        &kClipGroupModule,
+        &kCommentModule,
+        &kTransitionModule,
+        &kControllerModule,
+        &kActionControllerModule,
+        &kSequenceModule,
+        &kStripFolderModule,
+        &kStripSectionModule,
+        &kStripGroupModule,
+        &kStripModule,
     };
     // clang-format on
     return kModules;

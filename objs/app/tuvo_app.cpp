@@ -132,6 +132,9 @@ int32_t AppStart(const char *package_path, const char *password, int32_t key_siz
 }
 
 bool AppIsListener(const Object &object) { return app && app->listener.object == &object; }
+void AppSetListener(Object *object) {
+    if (app) app->listener.object = object;
+}
 
 bool AppHasProject() { return lib && !lib->root.empty(); }
 
