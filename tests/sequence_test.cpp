@@ -125,6 +125,22 @@ TEST_F(SequenceTest, AFailedCommandRests) {
     EXPECT_EQ(hits({3, 4}), "y y ");
 }
 
+TEST_F(SequenceTest, TriggersRunScripts) {
+    run(R"(
+        Lib:AddAsset('mark@61', Asset.AssetType.kScript)
+        scr = Script.New('mark')
+        local text = 'function OnTrigger() this.state = this.state + 1 end'
+        Stream.SetData(scr.source, text, #text)
+        scr:Build()
+        g = group('trigger')
+        for i = 1, 2 do trigger(g, i, 'hit("never")', 9):SetScript(scr) end)");
+    start();
+    EXPECT_EQ(hits({1.5f, 3, 4}), "   ");
+    EXPECT_EQ(run("result=g:GetStripAt(0).state..g:GetStripAt(1).state"), "11") << log();
+    run("g:RemoveStrip(nil)");
+    EXPECT_EQ(run("result=Lib:GetAsset('mark',Asset.AssetType.kScript).links"), "0");
+}
+
 TEST_F(SequenceTest, ScriptsMayRemoveWhatRunsThem) {
     for (const char *code : {"g:RemoveStrip(nil)", "sqe:GetStripFolderAt(0):RemoveStripGroup(g)",
                              "scn.animation:RemoveSequence(sqe)"}) {
@@ -262,6 +278,16 @@ TEST_F(SequenceTest, DirectsALayersView) {
     EXPECT_EQ(run("result=tostring(scn:GetObject('.director'))"), "nil");
     run("sqe:GetStripFolderAt(0):RemoveStripGroup(g)");
     EXPECT_EQ(names(), "boxmainab");
+}
+
+TEST_F(SequenceTest, WhatItHoldsGoesWithTheScene) {
+    run("layer=scn:AddRenderLayer('main@30',1) scn:AddCamera('a@32',0) g=group('director') "
+        "g.data.director.renderlayer=30 strip(g,0,4).data.director.camera=32");
+    SequenceUpdateAt(global<Sequence>("sqe"), 1);
+    EXPECT_EQ(names(), "boxa.director");
+    ListRemove(&scenes, scene);
+    EXPECT_EQ(SceneFree(scene), nullptr);
+    EXPECT_EQ(anm.directed.count, 0u);
 }
 
 TEST_F(SequenceTest, PlaysTheSameOnceSavedAndLoaded) {
