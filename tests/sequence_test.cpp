@@ -104,6 +104,12 @@ TEST_F(SequenceTest, TriggersRunOnce) {
     EXPECT_EQ(hits({14, 16}), " 2 ");
 }
 
+TEST_F(SequenceTest, NothingFollowsItsStop) {
+    run("for i=1,2 do trigger(group('trigger'),1,'hit(1) sqe:Stop()',9).data.trigger.continuous=true end");
+    start();
+    EXPECT_EQ(hits({2, 3}), "1  ");
+}
+
 // Also when no frame falls before them.
 TEST_F(SequenceTest, TriggersRunInEachCycle) {
     for (const char *extrapolation : {"2", "3"}) {
@@ -129,7 +135,10 @@ TEST_F(SequenceTest, TriggersRunScripts) {
     run(R"(
         Lib:AddAsset('mark@61', Asset.AssetType.kScript)
         scr = Script.New('mark')
-        local text = 'function OnTrigger() this.state = this.state + 1 end'
+        local text = [[function OnTrigger()
+            this.state = this.state + 1
+            if this.state == 7 then this.data.group.folder:RemoveStripGroup(this.data.group) end
+        end]]
         Stream.SetData(scr.source, text, #text)
         scr:Build()
         g = group('trigger')
@@ -137,8 +146,11 @@ TEST_F(SequenceTest, TriggersRunScripts) {
     start();
     EXPECT_EQ(hits({1.5f, 3, 4}), "   ");
     EXPECT_EQ(run("result=g:GetStripAt(0).state..g:GetStripAt(1).state"), "11") << log();
-    run("g:RemoveStrip(nil)");
+    run("g:GetStripAt(0).state=6 sqe:Seek(0)");
+    hits({5, 6.5f});
+    EXPECT_EQ(run("result=sqe:GetStripFolderAt(0).stripgroup_count"), "0") << log();
     EXPECT_EQ(run("result=Lib:GetAsset('mark',Asset.AssetType.kScript).links"), "0");
+    EXPECT_EQ(log().find(">>"), std::string::npos) << log();
 }
 
 TEST_F(SequenceTest, ScriptsMayRemoveWhatRunsThem) {

@@ -103,12 +103,13 @@ struct SequencePass {
 };
 static const SequencePass *innermost;
 
+// A script that stops the sequence has seen the last of it.
 static void update_groups(Sequence *sequence) {
     SequencePass pass = {sequence, sequence->playback_time, innermost};
     if (!pass.ends()) return;
     Holding under_way(&innermost, &pass);
-    each_group(sequence, [](StripGroup *group) {
-        if (!(group->flags & kStripGroupMute)) StripGroupUpdate(group);
+    each_group(sequence, [&, state = sequence->state](StripGroup *group) {
+        if (sequence->state == state && !(group->flags & kStripGroupMute)) StripGroupUpdate(group);
     });
 }
 
