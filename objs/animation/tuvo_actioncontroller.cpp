@@ -37,7 +37,10 @@ void ActionControllerSetName(ActionController *aco, const char *name) {
 
 bool ActionControllerSetController(ActionController *aco, Controller *controller) {
     const auto *mesh = ObjectGetData<SkeletalMesh>(aco->animation->object);
-    if (controller && controller->skeleton && mesh && mesh->skeleton != controller->skeleton) return false;
+    // A mesh whose skeleton can't be had keeps what it played.
+    bool has_another =
+        mesh && !mesh->skeleton.missing && controller && controller->skeleton != mesh->skeleton;
+    if (has_another && controller->skeleton) return false;
     aco->controller = controller;
     if (!controller) aco->controller_revision = 0;
     return true;

@@ -57,11 +57,17 @@ bool SequencePause(Sequence *sequence) {
     return true;
 }
 
+void SequenceArm(Sequence *sequence) {
+    if (std::exchange(sequence->is_arming, true)) return; // it plays itself
+    each_group(sequence, StripGroupArm);
+    sequence->is_arming = false;
+}
+
 bool SequenceStop(Sequence *sequence) {
     if (std::exchange(sequence->state, int32_t(kStop)) == kStop) return false;
     ProfilerZone zone("SequenceStop");
     sequence->playback_time = 0;
-    each_group(sequence, StripGroupArm);
+    SequenceArm(sequence);
     raise(sequence, kOnStop);
     return true;
 }
@@ -79,10 +85,8 @@ void SequenceSeek(Sequence *sequence, float time) {
     sequence->playback_time = time > 0 ? time : 0;
     sequence->sync_time = app_run.stats.app_time - get_interval(*sequence) - 0.001f;
     if (sequence->playback_time > 0) return;
-    each_group(sequence, [](StripGroup *group) {
-        group->playback_time = 0;
-        StripGroupArm(group);
-    });
+    each_group(sequence, [](StripGroup *group) { group->playback_time = 0; });
+    SequenceArm(sequence);
 }
 
 // Sequences may play each other, and even themselves at another time. What would come to the same time again

@@ -16,6 +16,7 @@ struct Sequence : Named {
     float playback_time = 0; // at the App's rate; the groups scale it by the speed
     float speed = 0;
     int32_t flags = 0;
+    bool is_arming = false; // see SequenceArm
     List<StripFolder> stripfolders;
     Handler handler;
 };
@@ -50,6 +51,8 @@ float SequenceGetDuration(Sequence *sequence); // from its first strip's start t
 
 // All of its groups at a time, on behalf of another one's strip.
 void SequenceUpdateAt(Sequence *sequence, float time);
+// Its time begins anew: triggers after the start run again, also in the sequences that it plays.
+void SequenceArm(Sequence *sequence);
 
 // Each removal takes null for all.
 StripFolder *SequenceAddStripFolder(Sequence *sequence, const char *text);

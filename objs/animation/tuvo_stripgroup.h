@@ -65,7 +65,7 @@ Scene *StripGroupGetScene(StripGroup *group);
 Animation *StripGroupGetAnimation(StripGroup *group); // whose actions or sequences its strips play, or null
 
 void StripGroupUpdate(StripGroup *group);
-void StripGroupArm(StripGroup *group); // its time begins anew: triggers after the start run again
+void StripGroupArm(StripGroup *group); // see SequenceArm
 
 void StripGroupWriteLua(StripGroup *group, LuaText *text); // as "grp"; sorts the strips
 
