@@ -83,6 +83,7 @@ static void write_gain_curve(const StripAudio *audio, LuaText *text) {
 
 static const ScriptMember kAudioMembers[] = {
     reference("soundbuffer", &StripAudio::soundbuffer),
+    reference("virtual_soundsource", &StripAudio::virtual_soundsource),
     number("repeat_count", &StripAudio::repeat_count, kReadOnly),
     number("start_time", &StripAudio::start_time).saved(),
     number("end_time", &StripAudio::end_time).saved(),

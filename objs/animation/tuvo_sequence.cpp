@@ -94,6 +94,7 @@ void SequenceSeek(Sequence *sequence, float time) {
 struct SequencePass {
     const Sequence *sequence;
     float time;
+    float rate; // beside the clock on the wall
     const SequencePass *outer;
     int depth = outer ? outer->depth + 1 : 1;
 
@@ -108,19 +109,24 @@ struct SequencePass {
 static const SequencePass *innermost;
 
 // A script that stops the sequence has seen the last of it.
-static void update_groups(Sequence *sequence) {
-    SequencePass pass = {sequence, sequence->playback_time, innermost};
+static void update_groups(Sequence *sequence, float rate) {
+    SequencePass pass = {sequence, sequence->playback_time, rate, innermost};
     if (!pass.ends()) return;
     Holding under_way(&innermost, &pass);
     each_group(sequence, [&, state = sequence->state](StripGroup *group) {
-        if (sequence->state == state && !(group->flags & kStripGroupMute)) StripGroupUpdate(group);
+        if (sequence->state == state) StripGroupUpdate(group);
     });
 }
 
-void SequenceUpdateAt(Sequence *sequence, float time) {
+void SequenceUpdateAt(Sequence *sequence, float time, float rate) {
     RefHold hold;
     Holding at_time(&sequence->playback_time, time);
-    update_groups(sequence);
+    update_groups(sequence, rate);
+}
+
+float SequenceGetRate(const Sequence &sequence) {
+    bool is_at_work = innermost && innermost->sequence == &sequence;
+    return sequence.speed * (is_at_work ? innermost->rate : app_run.stats.time_scale);
 }
 
 void SequenceUpdate(Sequence *sequence) {
@@ -130,7 +136,7 @@ void SequenceUpdate(Sequence *sequence) {
     RefHold hold;
     sequence->playback_time = std::max(sequence->playback_time + elapsed, 0.0f);
     sequence->sync_time = std::max(now, 0.0f);
-    update_groups(sequence);
+    update_groups(sequence, app_run.stats.time_scale);
     raise(sequence, kOnUpdate);
 }
 

@@ -49,8 +49,9 @@ void SequenceSeek(Sequence *sequence, float time);
 void SequenceUpdate(Sequence *sequence);       // if that is due, whatever its state
 float SequenceGetDuration(Sequence *sequence); // from its first strip's start to the last end
 
-// All of its groups at a time, on behalf of another one's strip.
-void SequenceUpdateAt(Sequence *sequence, float time);
+// All of its groups at a time, which goes by at that rate, on behalf of another one's strip.
+void SequenceUpdateAt(Sequence *sequence, float time, float rate = 1);
+float SequenceGetRate(const Sequence &sequence); // of its groups' time, beside the clock on the wall
 // Its time begins anew: triggers after the start run again, also in the sequences that it plays.
 void SequenceArm(Sequence *sequence);
 

@@ -22,6 +22,7 @@ void StripFree(Strip *strip) {
     auto *trigger = StripGetData<StripTrigger>(strip);
     if (LvmThread *thread = trigger ? trigger->thread : nullptr)
         HandlerRemoveThread(&StripGetData<StripGroupTrigger>(strip->data.group)->handler, thread);
+    if (auto *audio = StripGetData<StripAudio>(strip)) strip_audio_free_source(audio);
     if (strip->section) StripSectionMembers::remove(strip->section, strip);
     strip->data.record.emplace<StripDirector>(); // lets go of the assets at once
     RefFree(strip);

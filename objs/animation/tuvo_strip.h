@@ -59,6 +59,7 @@ struct StripAudio {
     float start_time = 0, end_time = 0; // of the part that is heard, in seconds of the sound
     int32_t repeat_count = 0;
     Curve curve{0}; // its gain, over the time since the strip's start
+    RefOf<Object> virtual_soundsource;
 };
 
 struct StripActivity {
@@ -137,6 +138,7 @@ struct StripKind {
     bool blends = false;                    // into its neighbours
     void (*update)(Strip *strip) = nullptr; // for the strip that started last
     void (*pass)(Strip *strip) = nullptr;   // for every strip, before that
+    void (*mute)(Strip *strip) = nullptr;   // in place of both, while the group is muted
 };
 extern const StripKind kStripKinds[];
 
@@ -150,6 +152,10 @@ template <class... Records> void strip_make(std::variant<Records...> *record, si
 
 // Updates of kinds that fill a file of their own.
 void strip_director_update(Strip *strip);
+void strip_audio_update(Strip *strip);
+void strip_audio_pass(Strip *strip);
+void strip_audio_mute(Strip *strip);
+void strip_audio_free_source(StripAudio *audio);
 void strip_creator_update(Strip *strip);
 void strip_creator_pass(Strip *strip);
 

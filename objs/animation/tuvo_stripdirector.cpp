@@ -69,5 +69,5 @@ void strip_director_update(Strip *strip) {
     ObjectPlace(place);
     layer->camera = shot.camera;
     layer->place = place;
-    if (StripGetData<StripDirector>(strip)->listener) AppSetListener(place);
+    if (StripGetData<StripDirector>(strip)->listener && AppGetListener() != place) AppSetListener(place);
 }

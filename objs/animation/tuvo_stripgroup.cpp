@@ -103,15 +103,20 @@ static bool advance(StripGroup *group) {
     return true;
 }
 
+static void each_strip(StripGroup *group, void (*visit)(Strip *strip)) {
+    if (!visit) return;
+    ListWalk walk(&group->strips);
+    while (Strip *strip = walk.next()) visit(strip);
+}
+
 void StripGroupUpdate(StripGroup *group) {
     if (!group->strips.count) return;
-    ProfilerZone zone("StripGroupUpdate");
     RefHold hold;
+    const StripKind &kind = kStripKinds[group->data.type];
+    if (group->flags & kStripGroupMute) return each_strip(group, kind.mute);
+    ProfilerZone zone("StripGroupUpdate");
     if (!advance(group)) return;
-    if (auto pass = kStripKinds[group->data.type].pass) {
-        ListWalk walk(&group->strips);
-        while (Strip *strip = walk.next()) pass(strip);
-    }
+    each_strip(group, kind.pass);
     for (size_t i = group->strips.count; i-- > 0;) {
         if (group->playback_time >= group->strips[i]->start_time) return StripUpdate(group->strips[i]);
     }

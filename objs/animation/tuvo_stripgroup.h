@@ -64,8 +64,8 @@ void StripGroupSort(StripGroup *group);
 Scene *StripGroupGetScene(StripGroup *group);
 Animation *StripGroupGetAnimation(StripGroup *group); // whose actions or sequences its strips play, or null
 
-void StripGroupUpdate(StripGroup *group);
-void StripGroupArm(StripGroup *group); // see SequenceArm
+void StripGroupUpdate(StripGroup *group); // or keeps it quiet
+void StripGroupArm(StripGroup *group);    // see SequenceArm
 
 void StripGroupWriteLua(StripGroup *group, LuaText *text); // as "grp"; sorts the strips
 

@@ -107,13 +107,21 @@ static void update_subsequence(Strip *strip) {
     Sequence *sequence = StripGetSequence(strip);
     if (!sequence) return;
     ProfilerZone zone("strip_subsequence_update");
-    float time = strip->data.group->playback_time - strip->start_time;
-    SequenceUpdateAt(sequence, time * StripGetData<StripSubSequence>(strip)->speed);
+    const StripGroup &group = *strip->data.group;
+    float speed = StripGetData<StripSubSequence>(strip)->speed;
+    SequenceUpdateAt(sequence, (group.playback_time - strip->start_time) * speed,
+                     SequenceGetRate(*group.folder->sequence) * speed);
 }
 
 constinit const StripKind kStripKinds[] = {
     {.name = "director", .blends = true, .update = strip_director_update},
-    {.name = "audio", .blends = true},
+    {
+        .name = "audio",
+        .blends = true,
+        .update = strip_audio_update,
+        .pass = strip_audio_pass,
+        .mute = strip_audio_mute,
+    },
     {.name = "activity", .blends = true, .update = update_activity},
     {.name = "trigger", .update = update_trigger, .pass = pass_trigger},
     {.name = "conversation"},
