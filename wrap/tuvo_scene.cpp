@@ -2,6 +2,7 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/navigation/tuvo_navigation.h"
+#include "objs/object/tuvo_objecttext.h"
 #include "objs/scene/tuvo_entity.h"
 #include "objs/scene/tuvo_sceneray.h"
 #include "objs/sound/tuvo_audiopreset.h"
