@@ -25,6 +25,7 @@ extern const ScriptModule kBoundsModule;
 extern const ScriptModule kCameraModule;
 extern const ScriptModule kChannelModule;
 extern const ScriptModule kCurveModule;
+extern const ScriptModule kDistributionModule;
 extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEntityModule;
 extern const ScriptModule kFrameBufferModule;
@@ -37,6 +38,12 @@ extern const ScriptModule kMaterialModule;
 extern const ScriptModule kMeshModule;
 extern const ScriptModule kMorphTargetModule;
 extern const ScriptModule kObjectModule;
+extern const ScriptModule kParticleDataModule;
+extern const ScriptModule kParticleEmitterModule;
+extern const ScriptModule kParticleModifierModule;
+extern const ScriptModule kParticleNetworkModule;
+extern const ScriptModule kParticlesModule;
+extern const ScriptModule kParticleSystemModule;
 extern const ScriptModule kPoseModule;
 extern const ScriptModule kRenderLayerModule;
 extern const ScriptModule kSamplerModule;
@@ -110,6 +117,13 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kAnimationModule,
         &kActionModule,
         &kChannelModule,
+        &kParticleNetworkModule,
+        &kParticleEmitterModule,
+        &kParticlesModule,
+        &kParticleSystemModule,
+        &kParticleDataModule,
+        &kDistributionModule,
+        &kParticleModifierModule,
     };
     // clang-format on
     return kModules;

@@ -11,6 +11,8 @@ struct Camera;
 struct Channel;
 struct Material;
 struct Object;
+struct ParticleEmitter;
+struct Particles;
 struct RenderLayer;
 struct Scene;
 
@@ -59,6 +61,8 @@ enum EventType : int32_t {
 struct EventRecords {
     RefOf<Object> object;
     RefOf<Material> material; // that draws
+    RefOf<ParticleEmitter> particleemitter;
+    RefOf<Particles> particles; // of the emitter, where it plays
     RefOf<Action> action;
     RefOf<Channel> channel;
     int32_t actuator_index = -1; // in the channel's list

@@ -26,5 +26,7 @@ struct Bone {
 Bone *BoneNew(SkeletalMesh *skeletalmesh, uint16_t index);
 void BoneFree(Bone *bone); // what hangs from it then hangs from the object, where it is
 
+Bone *ObjectGetBone(const Object &object, uint16_t index); // null when it has no such bone
+
 void BoneUpdateBasis(Bone *bone);                        // as ObjectUpdateBasis
 void BoneDecomposeBasis(Bone *bone, const mat4 &matrix); // the new basis matrix, and the three from it

@@ -34,4 +34,8 @@ void ObjectRunLua(Scene *scene, std::string_view text); // such a text, in the m
 // matrix says if there is one; null when there is none.
 Object *ObjectCopyLua(Scene *scene, std::string_view text, const mat4 *basis = nullptr);
 
+// Copies the entity's objects into the scene. Gives the first one, which stands where the matrix says; null
+// when there is none.
+Object *SceneAddEntity(Scene *scene, const struct Entity &entity, const mat4 &place);
+
 Object *ObjectDuplicate(const Object &object, uint32_t save_flags); // null when there is nothing to copy

@@ -16,7 +16,3 @@ Entity *EntityFree(Entity *entity);  // null when it was freed
 void EntitySetThumbnail(Entity *entity, std::string_view pixels, uint16_t width, uint16_t height,
                         uint16_t channels);
 void EntityWriteLua(const Entity *entity, LuaText *text);
-
-// Copies the entity's objects into the scene. Gives the first one, which stands where the matrix says; null
-// when there is none.
-Object *SceneAddEntity(Scene *scene, const Entity &entity, const mat4 &place);

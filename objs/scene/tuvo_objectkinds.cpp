@@ -5,6 +5,7 @@
 #include "objs/mesh/tuvo_dynamicmesh.h"
 #include "objs/mesh/tuvo_staticmesh.h"
 #include "objs/object/tuvo_objectkind.h"
+#include "objs/particle/tuvo_particlesystem.h"
 #include "objs/skeleton/tuvo_skeletalmesh.h"
 
 // New takes the object, and the subkind if the kind has one.
@@ -167,6 +168,10 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .local = "psy",
         .mask = 0x400,
         .is_hit_by_bounds = false,
+        .make = makes<ParticleSystemNew>,
+        .free = column<ParticleSystemFree>,
+        .update_bounds = column<ParticleSystemUpdateBounds>,
+        .write = column<ParticleSystemWriteLua>,
     },
     {
         .type = ObjectType::kEnergyField,

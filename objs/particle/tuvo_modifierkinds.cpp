@@ -1,0 +1,218 @@
+// The kinds of modifier. What is null isn't built yet, or the kind needs nothing there.
+#include "objs/particle/tuvo_modifiers.h"
+
+#include <string_view>
+
+static constexpr uint64_t kVelocity = ParticleDataBit(kVelocityData), kOffset = ParticleDataBit(kOffsetData),
+                          kScale = ParticleDataBit(kScaleData), kAngle = ParticleDataBit(kAngleData),
+                          kTexCoords = ParticleDataBit(kTexCoord0Data), kRays = ParticleDataBit(kRayData);
+
+// The first ten, and those behind the families.
+static constexpr ParticleModifierKind kSingles[] = {
+    {
+        .name = "kSpan",
+        .member = "span",
+        .settings = &particle_settings<SpanModifier>,
+        .phases = kEmissionPhase,
+        .sort_key = 0,
+        .run = modifies<ParticleModifierSpan>,
+    },
+    {
+        .name = "kDelay",
+        .member = "delay",
+        .settings = &particle_settings<DelayModifier>,
+        .phases = kEmissionPhase,
+        .sort_key = 0,
+        .run = modifies<ParticleModifierDelay>,
+    },
+    {
+        .name = "kSpawn",
+        .member = "spawn",
+        .settings = &particle_settings<SpawnModifier>,
+        .phases = kEmissionPhase,
+        .sort_key = 0,
+        .run = modifies<ParticleModifierSpawn>,
+    },
+    {
+        .name = "kSampleSpawn",
+        .member = "sample_spawn",
+        .settings = &particle_settings<SpawnModifier>,
+        .phases = kEmissionPhase,
+        .needs_source = true,
+        .sort_key = 0,
+    },
+    {.name = "kBurst", .member = "burst", .phases = kEmissionPhase, .sort_key = 1},
+    {.name = "kConstantBurst", .member = "constant_burst", .phases = kEmissionPhase, .sort_key = 1},
+    {
+        .name = "kSourceCreateBurst",
+        .member = "source_create_burst",
+        .phases = kEmissionPhase,
+        .needs_source = true,
+        .sort_key = 1,
+    },
+    {
+        .name = "kSourceDestroyBurst",
+        .member = "source_destroy_burst",
+        .phases = kRemovalPhase,
+        .needs_source = true,
+        .sort_key = 1,
+    },
+    {.name = "kCombustion", .member = "combustion", .phases = kEmissionPhase, .sort_key = 0},
+    {
+        .name = "kBranchSpawn",
+        .member = "branch_spawn",
+        .phases = kEmissionPhase,
+        .needs_source = true,
+        .sort_key = 0,
+    },
+
+    {.name = "kTransferVelocity", .phases = kInitialPhase, .sort_key = 2, .arrays = kVelocity},
+    {
+        .name = "kCentralVelocity",
+        .member = "central_velocity",
+        .phases = kInitialPhase,
+        .sort_key = 2,
+        .arrays = kVelocity,
+    },
+    {.name = "kDirectionalVelocity", .phases = kInitialPhase, .sort_key = 2, .arrays = kVelocity},
+    {.name = "kRenderLayer", .member = "renderlayer", .phases = kInitialPhase, .sort_key = 11},
+    {
+        .name = "kCollisionLayer",
+        .member = "collisionlayer",
+        .phases = kInitialPhase | kStepPhase,
+        .sort_key = 10,
+    },
+    {.name = "kCollisionCallback", .phases = kStepPhase, .sort_key = 10},
+    {
+        .name = "kCollision",
+        .member = "collision",
+        .phases = kStepPhase,
+        .sort_key = 10,
+        .arrays = kVelocity | kRays,
+    },
+    {.name = "kGoal", .member = "goal", .phases = kEmissionPhase, .sort_key = 11},
+    {
+        .name = "kAtlas",
+        .member = "atlas",
+        .phases = kInitialPhase,
+        .sort_key = 7,
+        .arrays = kTexCoords,
+        .layered = true,
+    },
+    {
+        .name = "kSourceUV",
+        .member = "source_uv",
+        .phases = kInitialPhase,
+        .needs_source = true,
+        .sort_key = 7,
+    },
+    {
+        .name = "kStretchByVelocity",
+        .member = "stretch_by_velocity",
+        .phases = kStepPhase,
+        .sort_key = 9,
+        .arrays = kScale | kVelocity,
+    },
+    {.name = "kDestroyOnSourceLoss", .phases = kRemovalPhase, .needs_source = true, .sort_key = 11},
+    {
+        .name = "kAnimation",
+        .member = "animation",
+        .phases = kStepPhase,
+        .sort_key = 7,
+        .arrays = kTexCoords,
+        .layered = true,
+    },
+    {.name = "kArc", .member = "arc", .phases = kStepPhase, .sort_key = 11, .arrays = kAngle},
+    {.name = "kOrbit", .member = "orbit", .phases = kStepPhase, .sort_key = 11},
+    {
+        .name = "kInitialNoise",
+        .member = "initial_noise",
+        .phases = kStepPhase,
+        .sort_key = 3,
+        .arrays = kOffset,
+    },
+    {.name = "kNoise", .member = "noise", .phases = kStepPhase, .sort_key = 5, .arrays = kOffset},
+    {.name = "kLookAt", .phases = kDrawPhase, .sort_key = 8},
+    {.name = "kAlign", .member = "align", .phases = kDrawPhase, .sort_key = 8},
+    {.name = "kAlignToVelocity", .phases = kDrawPhase, .sort_key = 8, .arrays = kVelocity},
+    {.name = "kBillboard", .member = "billboard", .phases = kDrawPhase, .sort_key = 8},
+    {.name = "kSort", .phases = kDrawPhase, .sort_key = 11},
+    {.name = "kDestroy", .member = "destroy", .phases = kRemovalPhase, .sort_key = 11},
+    {.name = "kNormalToVelocity", .phases = kEmissionPhase, .sort_key = 0, .arrays = kVelocity},
+    {.name = "kAbsorb", .member = "absorb", .phases = kRemovalPhase, .sort_key = 11},
+};
+
+// Each array of data can be changed by four kinds: once for new particles or in every step, and with operands
+// of the particle itself or of the one that it comes from.
+static constexpr struct Family {
+    std::string_view name, member;           // of the first two
+    std::string_view step_name, step_member; // of the others
+    int target;
+    int axes;
+    bool layered = false;
+} kFamilies[] = {
+    {"Lifetime", "lifetime", "Lifetime", "lifetime", kLifetimeData, 1},
+    {"Duration", "duration", "Duration", "duration", kDurationData, 1},
+    {"Size", "size", "Size", "size", kSizeData, 2},
+    {"Rotation", "rotation", "Rotate", "rotate", kRotationData, 3},
+    {"Scale", "scale", "Scale", "scale", kScaleData, 3},
+    {"RGB", "rgb", "RGB", "rgb", kColor0Data, 3, true},
+    {"UserData", "userdata", "UserData", "userdata", kUser0Data, 3, true},
+    {"Alpha", "alpha", "Alpha", "alpha", kAlpha0Data, 1, true},
+    {"Velocity", "velocity", "Velocity", "velocity", kVelocityData, 3},
+    {"Force", "force", "Force", "force", kForceData, 3},
+    {"Offset", "offset", "Offset", "offset", kOffsetData, 3},
+};
+
+template <int Axes, bool IsLayered> static constexpr const ParticleSettings *data_settings(bool is_initial) {
+    return is_initial ? &particle_settings<DataModifierOf<Axes, IsLayered, true>>
+                      : &particle_settings<DataModifierOf<Axes, IsLayered, false>>;
+}
+
+static constexpr void join(char (&text)[24], std::string_view start, std::string_view middle,
+                           std::string_view end) {
+    char *to = text;
+    for (std::string_view part : {start, middle, end}) {
+        for (char c : part) *to++ = c;
+    }
+}
+
+static constexpr ParticleModifierKind make_data_kind(const Family &family, int role) {
+    bool is_initial = role < 2, needs_source = role & 1;
+    ParticleModifierKind kind = {
+        .phases = is_initial ? kInitialPhase : kStepPhase,
+        .needs_source = needs_source,
+        .sort_key = uint8_t(3 + role),
+        .arrays = ParticleDataBit(family.target),
+        .layered = family.layered,
+    };
+    join(kind.name, is_initial ? "kInitial" : "k", needs_source ? "Source" : "",
+         is_initial ? family.name : family.step_name);
+    join(kind.member, is_initial ? "initial_" : "", needs_source ? "source_" : "",
+         is_initial ? family.member : family.step_member);
+    if (family.axes == 1) {
+        kind.settings =
+            family.layered ? data_settings<1, true>(is_initial) : data_settings<1, false>(is_initial);
+        kind.run = modifies<ParticleModifierChangeData<1>>;
+    } else if (family.axes == 2) {
+        kind.settings = data_settings<2, false>(is_initial);
+        kind.run = modifies<ParticleModifierChangeData<2>>;
+    } else {
+        kind.settings =
+            family.layered ? data_settings<3, true>(is_initial) : data_settings<3, false>(is_initial);
+        kind.run = modifies<ParticleModifierChangeData<3>>;
+    }
+    return kind;
+}
+
+constinit const std::array<ParticleModifierKind, kParticleModifierKinds> particle_modifier_kinds = [] {
+    constexpr size_t kFirst = size_t(ParticleModifierType::kInitialLifetime);
+    std::array<ParticleModifierKind, kParticleModifierKinds> kinds;
+    size_t next = 0, single = 0;
+    while (next < kFirst) kinds[next++] = kSingles[single++];
+    for (const Family &family : kFamilies) {
+        for (int role = 0; role < 4; ++role) kinds[next++] = make_data_kind(family, role);
+    }
+    while (next < kinds.size()) kinds[next++] = kSingles[single++];
+    return kinds;
+}();
