@@ -36,7 +36,7 @@ inline constexpr char kParticleScripts[] = R"(
         psy:SetParticleNetwork(pnt)
         return psy
     end
-    function set(distribution, constant) distribution.immutable.constant = constant end
+    function fix(distribution, constant) distribution.immutable.constant = constant end
     function places(particles, axis) -- of what is alive
         local text = ''
         for slot, matrix in ipairs(particles.basis_matrix) do
@@ -45,23 +45,27 @@ inline constexpr char kParticleScripts[] = R"(
         return text
     end)";
 
-struct ParticleTest : SceneTest {
-    ParticleTest() {
+// Its time is the test's.
+template <class Base> struct ParticleTestOf : Base {
+    ParticleTestOf() {
         app_run = {.state = kPlay};
-        run(kParticleScripts);
+        Base::run(kParticleScripts);
     }
-    ~ParticleTest() override { app_run = {}; }
+    ~ParticleTestOf() override { app_run = {}; }
 
     // Frames of so many seconds.
     void pass(float seconds, int frames = 1) {
         for (int i = 0; i < frames; ++i) {
             app_run.stats.delta_time = seconds;
             app_run.stats.app_time += seconds;
-            SceneUpdate(scene);
+            SceneUpdate(Base::scene);
         }
     }
     std::string after(float seconds, const std::string &code, int frames = 1) {
         pass(seconds, frames);
-        return run("result=" + code);
+        return Base::run("result=" + code);
     }
 };
+
+using ParticleTest = ParticleTestOf<SceneTest>;
+using ParticleDrawTest = ParticleTestOf<SceneDrawTest>;

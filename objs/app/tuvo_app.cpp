@@ -18,6 +18,7 @@
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/material/tuvo_shader.h"
 #include "objs/math/tuvo_random.h"
+#include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objecttext.h"
 
 #include <filesystem>
@@ -111,6 +112,14 @@ static void app_load_startup_scene() {
     }
 }
 
+static void rewind_objects() {
+    for (const Scene *scene : app->scenes) {
+        for (const Object *object : scene->objects) {
+            if (object->kind->rewind) object->kind->rewind(object->data.record);
+        }
+    }
+}
+
 int32_t AppStart(const char *package_path, const char *password, int32_t key_size) {
     ProfilerZone zone("AppStart");
     if (package_path) {
@@ -125,6 +134,7 @@ int32_t AppStart(const char *package_path, const char *password, int32_t key_siz
     app_raise(kOnStart);
     app_run.stats.app_time = 0; // the clocks of what is rewound begin here
     AnmRewind();
+    rewind_objects();
     AppPlay();
     app_run.stats = {};
     app_clear_input();

@@ -7,6 +7,8 @@
 #include "objs/particle/tuvo_emission.h"
 #include "objs/particle/tuvo_particlemodifier.h"
 
+struct DrawView;
+struct Material;
 struct ParticleNetwork;
 
 enum ParticleEmitterFlag : uint32_t {
@@ -65,20 +67,21 @@ bool ParticleEmitterHasFinished(const ParticleEmitter &emitter, const Particles 
 
 void ParticleEmitterWriteLua(const ParticleEmitter *emitter, LuaText *text); // as "pem"
 
-// The particles of one system that an emitter fills.
-struct ParticlePlay {
-    ParticleEmitter *emitter;
-    Particles *particles;
-    Particles *source; // null for none
-    Object *object;    // of the system
-    bool is_local;     // they live in the object's space, not in the world
-};
-
 float particlepass_cycle_time(const ParticlePass &pass);
 
 void ParticleEmitterUpdate(const ParticlePlay &play); // what happens to them in a frame
 // Their places in the world, as the camera sees them, and the vertices that it draws.
 void ParticleEmitterPrepareDraw(const ParticlePlay &play, const Camera &camera);
+void ParticleEmitterDraw(const ParticlePlay &play, Material *material, const DrawView &view);
+
+void ParticlePlayRaise(const ParticlePlay &play, int event); // on the emitter's Handler
+
+// Steps of these, for the container's slots.
+uint32_t ParticlePassRun(ParticlePass *pass, ParticlePhase phase); // all modifiers of the phase
+void ParticlesPlace(const ParticlePlay &play);                     // their matrices in the world
+void ParticlesTurn(const Particles &particles);      // by their own rotation, and matter by its scale
+void ParticlesMoveObjects(const ParticlePlay &play); // to the particles that carry them
+void ParticlesPublish(const ParticlePlay &play);     // the particles' data, in variables of the objects
 
 // For modifiers. Distributions follow the time that the emitter has played; interpolating ones go from end to
 // end in a cycle of it.

@@ -20,13 +20,18 @@ enum ParticlePhase : uint8_t {
     kDrawPhase = 16,    // turns them to the camera, and sorts them
 };
 
-// What a modifier works with: filled by the phase that calls it.
-struct ParticlePass {
+// The particles of one system that an emitter fills.
+struct ParticlePlay {
     ParticleEmitter *emitter;
     Particles *particles;
-    Particles *source; // whose particles this emitter's come from; null for none
-    Object *object;    // that plays the effect
-    mat4 matrix;       // of the emitter, in the space where its particles are
+    Particles *source; // whose particles these come from; null for none
+    Object *object;    // of the system
+    bool is_local;     // they live in the object's space, not in the world
+};
+
+// What a modifier works with: filled by the phase that calls it.
+struct ParticlePass : ParticlePlay {
+    mat4 matrix; // of the emitter, in the space where its particles are
     ParticlePhase phase = kRemovalPhase;
     float time = 0; // at which distributions are evaluated; a particle's age instead where settings say so
     ParticleModifier *modifier = nullptr;
@@ -73,8 +78,9 @@ struct ParticleModifierKind {
     uint8_t phases = 0;
     bool needs_source = false; // does nothing without one
     uint8_t sort_key = 255;
-    uint64_t arrays = 0;  // that containers need; the first of the layers for a layered kind
-    bool layered = false; // its settings begin with the number of the layer
+    uint64_t arrays = 0;       // that containers need; the first of the layers for a layered kind
+    bool layered = false;      // its settings begin with the number of the layer
+    bool is_published = false; // objects that particles carry may have a variable for its data
     uint32_t (*run)(ParticlePass *pass) = nullptr; // gives how many particles it bore
 };
 

@@ -154,10 +154,20 @@ void ParticlesListLive(Particles *particles) {
     particles->active = count;
 }
 
+void ParticleHide(Object *object) {
+    if (object->flags & kObjectVisible) object->flags ^= kObjectVisible | kObjectWaiting;
+    for (Object *child : object->attachments) ParticleHide(child);
+}
+
+void ParticleShow(Object *object) {
+    if (object->flags & kObjectWaiting) object->flags ^= kObjectVisible | kObjectWaiting;
+    for (Object *child : object->attachments) ParticleShow(child);
+}
+
 static void hide(const Particles &particles, uint32_t slot) {
     std::span<RefOf<Object>> objects = ParticlesGet<kObjectData>(particles);
     Object *object = objects.empty() ? nullptr : objects[slot];
-    if (object) object->flags &= ~uint32_t(kObjectVisible);
+    if (object) ParticleHide(object);
 }
 
 uint32_t ParticlesAge(Particles *particles, float step) {
@@ -180,25 +190,18 @@ void ParticlesHideObjects(const Particles &particles) {
 
 LocalBounds ParticlesGetBounds(const Particles &particles) {
     std::span<const mat4> places = ParticlesGet<kBasisMatrixData>(particles);
-    std::span<const vec2> size = ParticlesGet<kSizeData>(particles);
-    std::span<const vec3> scale = ParticlesGet<kScaleData>(particles);
-    std::span<const vec3> offset = ParticlesGet<kOffsetData>(particles);
+    std::span<const vec2> sizes = ParticlesGet<kSizeData>(particles);
+    std::span<const vec3> scales = ParticlesGet<kScaleData>(particles);
+    std::span<const vec3> offsets = ParticlesGet<kOffsetData>(particles);
     std::span<const RefOf<Object>> objects = ParticlesGet<kObjectData>(particles);
     vec3 min = {1e9f, 1e9f, 1e9f}, max = -min;
     for (const LiveParticle &live : ParticlesGetLive(particles)) {
         uint32_t slot = live.slot;
-        vec3 place = mat4_get_loc(places[slot]), half;
-        if (!offset.empty()) place += offset[slot];
-        if (const Object *object = objects.empty() ? nullptr : objects[slot];
-            object && object->bounds.radius != 0) {
-            min = VecMin(min, object->bounds.min);
-            max = VecMax(max, object->bounds.max);
-            continue;
-        }
-        if (objects.empty()) {
-            float side = size.empty() ? 0.5f : VecHigh(size[slot]);
-            half = vec3{side, side, side} * (scale.empty() ? vec3{1, 1, 1} : scale[slot]);
-        }
+        vec3 place = mat4_get_loc(places[slot]);
+        if (!offsets.empty()) place += offsets[slot];
+        float side = sizes.empty() ? 0.5f : VecHigh(sizes[slot]);
+        if (const Object *object = objects.empty() ? nullptr : objects[slot]) side = object->bounds.radius;
+        vec3 half = vec3{side, side, side} * (scales.empty() ? vec3{1, 1, 1} : scales[slot]);
         min = VecMin(min, place - half);
         max = VecMax(max, place + half);
     }

@@ -125,6 +125,7 @@ struct Particles {
     uint32_t vertex_array = 0, vertex_buffer = 0; // OpenGL's, 0 until it is drawn
     uint32_t vertex_count = 0;                    // of the latest draw
     uint32_t vertex_layout = 0;                   // that the two were made for
+    const Object *drawn_for = nullptr;            // whose places the vertices have; it may be gone
 
     Particles() = default;
     ~Particles();
@@ -169,6 +170,8 @@ void ParticlesListLive(Particles *particles);
 uint32_t ParticlesAge(Particles *particles, float step);
 void ParticlesClear(Particles *particles); // it starts again
 void ParticlesHideObjects(const Particles &particles);
+void ParticleHide(Object *object); // what particles carry waits for the next one
+void ParticleShow(Object *object);
 LocalBounds ParticlesGetBounds(const Particles &particles); // around what is alive, in its space
 
 void ParticlesFreeBuffers(Particles *particles); // the next draw makes new ones

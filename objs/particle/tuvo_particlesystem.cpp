@@ -3,6 +3,8 @@
 #include "objs/base/tuvo_event.h"
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
+#include "objs/camera/tuvo_renderlayer.h"
+#include "objs/gfx/tuvo_gfx.h"
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_scene.h"
 
@@ -216,6 +218,56 @@ void ParticleSystemUpdateBounds(ParticleSystem *system, Object *object) {
     BoundsSetAround(&all, corners, [](vec3 corner) { return corner; });
     object->box.space = ObjectBox::kUnknown;
     BoundsSetBox(&object->bounds, BBoxTransform(all.center, -all.size, mat4_identity()));
+}
+
+void ParticleSystemRewind(ParticleSystem *system) {
+    const ParticleNetwork *network = ParticleSystemGetNetwork(*system);
+    for (size_t i = network ? network->particleemitters.count : 0; i-- > 0;) {
+        ParticlePlay play = ParticleSystemGetPlay(*system, i);
+        if (play.particles) ParticleEmitterReset(play.emitter, play.particles);
+    }
+}
+
+size_t ParticleSystemCountBoxes(const ParticleSystem *system, int) { return system->boxes.size(); }
+
+const LocalBounds *ParticleSystemGetBox(const ParticleSystem *system, size_t emitter) {
+    const ParticleNetwork *network = ParticleSystemGetNetwork(*system);
+    bool is_shown = network && emitter < network->particleemitters.count &&
+                    network->particleemitters[emitter]->flags & kEmitterVisible;
+    return is_shown ? &system->boxes[emitter] : nullptr;
+}
+
+int ParticleSystemCountLODs(const ParticleSystem *) { return 1; }
+
+int ParticleSystemSelectLOD(const ParticleSystem *system, const Camera &) {
+    return ParticleSystemGetNetwork(*system) && ParticleSystemGetState(*system) != kStop ? 0 : -1;
+}
+
+// Visits what each emitter fills here, while the network stays.
+template <class Visit> static void each_play(const ParticleSystem &system, Visit visit) {
+    const ParticleNetwork *network = ParticleSystemGetNetwork(system);
+    for (size_t i = 0; ParticleSystemGetNetwork(system) == network && i < network->particleemitters.count;
+         ++i) {
+        ParticlePlay play = ParticleSystemGetPlay(system, i);
+        if (play.particles && play.particles->active) visit(play, i);
+    }
+}
+
+void ParticleSystemPrepareDraw(ParticleSystem *system, const Camera &camera) {
+    each_play(*system, [&](const ParticlePlay &play, size_t) {
+        ParticleEmitterPrepareDraw(play, camera);
+        ParticlePlayRaise(play, kOnUpdate);
+    });
+}
+
+void ParticleSystemDraw(ParticleSystem *system, const DrawCall &call) {
+    uint32_t key = uint32_t(call.layer.cap);
+    gfx->model_matrix = system->object->model_matrix;
+    each_play(*system, [&](const ParticlePlay &play, size_t emitter) {
+        const MaterialSlot *slot = MaterialSlotsFind(system->material_slots, 0, key);
+        Material *material = slot ? MaterialSlotGet(*slot, emitter) : nullptr;
+        if (material) ParticleEmitterDraw(play, material, call.view);
+    });
 }
 
 static constexpr size_t kMostSlots = UINT16_MAX;

@@ -5,6 +5,8 @@
 #include "objs/mesh/tuvo_materialslot.h"
 #include "objs/particle/tuvo_particlenetwork.h"
 
+struct DrawCall;
+
 enum class SystemType : int32_t {
     kInstance, // the network's own containers, which all such systems share
     kTemplate, // containers of the system
@@ -44,5 +46,17 @@ uint32_t ParticleSystemGetActiveParticleCount(const ParticleSystem *system);
 
 bool ParticleSystemSetMaterial(ParticleSystem *system, uint32_t key, uint8_t emitter, Material *material);
 bool ParticleSystemCopyMaterials(ParticleSystem *system, uint32_t from, uint32_t to);
+void ParticleSystemRewind(ParticleSystem *system);
+
+// The boxes around the emitters' particles, null for one that is hidden.
+size_t ParticleSystemCountBoxes(const ParticleSystem *system, int lod);
+const LocalBounds *ParticleSystemGetBox(const ParticleSystem *system, size_t emitter);
+
+// What a render layer asks of the object.
+int ParticleSystemCountLODs(const ParticleSystem *system);
+int ParticleSystemSelectLOD(const ParticleSystem *system, const Camera &camera);
+void ParticleSystemPrepareDraw(ParticleSystem *system, const Camera &camera);
+void ParticleSystemDraw(ParticleSystem *system, const DrawCall &call);
+
 void ParticleSystemUpdateBounds(ParticleSystem *system, Object *object);
 void ParticleSystemWriteLua(const ParticleSystem *system, LuaText *text); // as "psy"

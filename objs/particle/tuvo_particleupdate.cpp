@@ -11,7 +11,7 @@
 
 #include <algorithm>
 
-static void raise(const ParticlePlay &play, int event) {
+void ParticlePlayRaise(const ParticlePlay &play, int event) {
     EventRaise(&play.emitter->handler, event, kThisParticleEmitter, [&] {
         app_event.particleemitter = play.emitter;
         app_event.particles = play.particles;
@@ -74,7 +74,7 @@ uint32_t ParticlePassEmit(ParticlePass *pass, int32_t count, const NumberDistrib
     return uint32_t(born);
 }
 
-static uint32_t run_phase(ParticlePass *pass, ParticlePhase phase) {
+uint32_t ParticlePassRun(ParticlePass *pass, ParticlePhase phase) {
     pass->phase = phase;
     uint32_t born = 0;
     for (size_t i = 0; i < pass->particles->runs.size(); ++i) {
@@ -89,23 +89,31 @@ static uint32_t run_phase(ParticlePass *pass, ParticlePhase phase) {
     return born;
 }
 
-// Particles made of matter each carry a copy of the entity, which waits hidden for the next one in the slot.
+// Particles made of matter each carry a copy of the entity. It stays with the slot. Its scripts may do
+// anything.
 static void add_objects(const ParticlePass &pass) {
-    auto hide = [](auto hide, Object *object) -> void {
-        object->flags &= ~uint32_t(kObjectVisible | kObjectSelected);
-        object->flags |= kObjectSpawned;
-        for (Object *child : object->attachments) hide(hide, child);
-    };
-    for (size_t i = 0; i < pass.slots().size(); ++i) {
-        uint32_t slot = pass.slots()[i];
+    mat4 place = mat4_set_loc(mat4_identity(), mat4_get_loc(pass.matrix));
+    for (uint32_t slot : std::vector<uint32_t>(pass.particles->slots)) {
         const Entity *entity = pass.particles->entity;
         std::span<RefOf<Object>> objects = ParticlesGet<kObjectData>(*pass.particles);
         if (!entity || slot >= objects.size() || objects[slot]) continue;
-        mat4 place = mat4_set_loc(mat4_identity(), mat4_get_loc(pass.matrix));
         Object *object = SceneAddEntity(pass.object->scene, *entity, place);
         if (!object) continue;
-        hide(hide, object);
-        ParticlesGet<kObjectData>(*pass.particles)[slot] = object;
+        object->flags |= kObjectSpawned;
+        ParticleHide(object);
+        objects = ParticlesGet<kObjectData>(*pass.particles);
+        if (slot < objects.size()) objects[slot] = object;
+    }
+}
+
+static void show_objects(const ParticlePass &pass) {
+    std::span<const RefOf<Object>> objects = ParticlesGet<kObjectData>(*pass.particles);
+    if (objects.empty() || !(pass.emitter->flags & kEmitterVisible)) return;
+    ParticlesPlace(pass);
+    ParticlesTurn(*pass.particles);
+    ParticlesMoveObjects(pass);
+    for (uint32_t slot : pass.slots()) {
+        if (objects[slot]) ParticleShow(objects[slot]);
     }
 }
 
@@ -116,7 +124,8 @@ static void begin_new(ParticlePass *pass) {
     std::erase_if(pass->particles->slots, [&](uint32_t slot) { return duration[slot] != 0; });
     if (pass->particles->entity) add_objects(*pass);
     pass->time = particlepass_cycle_time(*pass);
-    run_phase(pass, kInitialPhase);
+    ParticlePassRun(pass, kInitialPhase);
+    show_objects(*pass);
 }
 
 static void move(Particles *particles) {
@@ -136,7 +145,7 @@ static void change_all(ParticlePass *pass) {
     ProfilerZone zone("particleemitter_apply_modifiers");
     ParticlesFindSlots(pass->particles);
     pass->time = particlepass_cycle_time(*pass);
-    run_phase(pass, kStepPhase);
+    ParticlePassRun(pass, kStepPhase);
     if (!pass->is_moved) move(pass->particles);
     ParticlesListLive(pass->particles);
 }
@@ -146,7 +155,7 @@ static bool step_once(ParticlePass *pass) {
     {
         ProfilerZone zone("particleemitter_emission_phase");
         EmissionBeginStep(&pass->emitter->emission, pass->particles->step);
-        born = run_phase(pass, kEmissionPhase);
+        born = ParticlePassRun(pass, kEmissionPhase);
     }
     if (born) begin_new(pass);
     change_all(pass);
@@ -156,7 +165,7 @@ static bool step_once(ParticlePass *pass) {
 static bool remove_ended(ParticlePass *pass) {
     ProfilerZone zone("ParticleEmitterPreprocess");
     ParticlesFindSlots(pass->particles);
-    uint32_t born = run_phase(pass, kRemovalPhase);
+    uint32_t born = ParticlePassRun(pass, kRemovalPhase);
     if (born) begin_new(pass);
     return born != 0;
 }
@@ -228,16 +237,16 @@ void ParticleEmitterUpdate(const ParticlePlay &play) {
     if (!begin_step(play)) return;
     follow_emitter(play);
     follow_modifiers(play.particles, play.emitter->modifiers);
-    if (ParticlesAge(play.particles, play.particles->step)) raise(play, kOnDestroy);
+    if (ParticlesAge(play.particles, play.particles->step)) ParticlePlayRaise(play, kOnDestroy);
     if (play.emitter->freed) return;
 
     const mat4 &local = play.emitter->local_matrix;
-    ParticlePass pass = {play.emitter, play.particles, play.source, play.object};
+    ParticlePass pass = {play};
     pass.matrix = play.is_local ? local : mat4_mul(play.object->model_matrix, local);
     remove_ended(&pass);
     if (!is_due(play)) return;
     ProfilerZone zone("ParticleEmitterUpdate");
     bool has_born = step_once(&pass);
     has_born |= warm_up(&pass);
-    if (has_born) raise(play, kOnCreate);
+    if (has_born) ParticlePlayRaise(play, kOnCreate);
 }

@@ -172,6 +172,13 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .free = column<ParticleSystemFree>,
         .update_bounds = column<ParticleSystemUpdateBounds>,
         .write = column<ParticleSystemWriteLua>,
+        .rewind = column<ParticleSystemRewind>,
+        .count_lods = column<ParticleSystemCountLODs>,
+        .select_lod = column<ParticleSystemSelectLOD>,
+        .count_parts = column<ParticleSystemCountBoxes>,
+        .get_box = column<ParticleSystemGetBox>,
+        .prepare = column<ParticleSystemPrepareDraw>,
+        .draw = column<ParticleSystemDraw>,
     },
     {
         .type = ObjectType::kEnergyField,
