@@ -70,8 +70,8 @@ bool ParticleEmitterStop(ParticleEmitter *emitter) {
     for (ParticleModifier *modifier : emitter->modifiers) {
         if (modifier->data.type == ParticleModifierType::kDelay) modifier->flags |= kModifierEnabled;
     }
-    emitter->particles.sync_time = emitter->particles.playback_time = 0;
-    emitter->particles.has_started = false;
+    emitter->particles.playback_time = 0;
+    ++emitter->stops;
     return change_state(emitter, kStop, kOnStop);
 }
 

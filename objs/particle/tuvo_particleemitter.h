@@ -20,8 +20,9 @@ enum ParticleEmitterFlag : uint32_t {
 struct ParticleEmitter : Named {
     ParticleNetwork *particlenetwork = nullptr; // owner
     Handler handler;
-    int32_t state = 0; // a RunState
-    uint8_t fps = 0;   // steps a second; 0 for one in every frame
+    int32_t state = 0;  // a RunState
+    uint32_t stops = 0; // after each of them its particles start anew
+    uint8_t fps = 0;    // steps a second; 0 for one in every frame
     uint32_t flags = 0;
     EmissionData emission;
     // Its own container, which says for all others how many slots there are and what particles look like.

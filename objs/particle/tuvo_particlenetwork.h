@@ -7,6 +7,7 @@ struct ParticleNetwork {
     Asset *asset = nullptr;
     List<ParticleEmitter> particleemitters;
     int32_t state = 0;     // a RunState, of all systems that play the network's own containers
+    uint32_t stops = 0;    // of them all
     uint32_t revision = 0; // counts the emitters that came and went
 };
 

@@ -116,6 +116,7 @@ struct Particles {
     std::vector<uint8_t> kinds;               // of the arrays, in the order in which they came
     uint32_t allocated_count = 0;             // elements that every array has
 
+    uint32_t stops = 0;            // of emitter and system, as it knows them
     bool has_started = false;      // since it was empty
     float update_time = -1e9f;     // the App's at the emitter's latest step
     float warmstart = 0;           // seconds that are still to be gone through at once

@@ -95,6 +95,7 @@ static void change_state(ParticleSystem *system, RunState state, int event) {
     if (ParticleSystemGetState(*system) == state) return;
     system->state = state;
     if (shares_state(*system)) system->network->state = state;
+    if (state == kStop) ++(shares_state(*system) ? system->network->stops : system->stops);
     ObjectRaise(system->object, event);
 }
 
@@ -130,11 +131,15 @@ ParticlePlay ParticleSystemGetPlay(const ParticleSystem &system, size_t emitter)
     return get_play(system, {emitters.begin(), emitters.end()}, emitter);
 }
 
-static void update_emitter(const ParticlePlay &play, int32_t state) {
-    bool is_stopped = state == kStop || play.emitter->state == kStop;
-    if (is_stopped) {
-        if (play.particles->has_started) ParticleEmitterReset(play.emitter, play.particles);
-    } else if (state == kPlay) {
+// Stopped and played again in one frame, an effect begins from the start.
+static void update_emitter(const ParticleSystem &system, const ParticlePlay &play) {
+    int32_t state = play.emitter->state == kStop ? kStop : ParticleSystemGetState(system);
+    uint32_t stops = play.emitter->stops + (shares_state(system) ? system.network->stops : system.stops);
+    bool was_stopped = std::exchange(play.particles->stops, stops) != stops;
+    if (play.particles->has_started && (was_stopped || state == kStop))
+        ParticleEmitterReset(play.emitter, play.particles);
+    if (state == kStop) return;
+    if (state == kPlay) {
         ParticleEmitterUpdate(play);
     } else {
         play.particles->sync_time = app_run.stats.app_time; // no time gathers
@@ -186,7 +191,7 @@ uint32_t ParticleSystemUpdate(ParticleSystem *system) {
     for (size_t i = 0; i < emitters.size(); ++i) {
         if (emitters[i]->freed) continue;
         ParticlePlay play = get_play(*system, emitters, i);
-        update_emitter(play, ParticleSystemGetState(*system));
+        update_emitter(*system, play);
         if (system->object->freed || ParticleSystemGetNetwork(*system) != network) return 0;
         if (emitters[i]->freed) continue;
         system->boxes[i] = find_box(play);

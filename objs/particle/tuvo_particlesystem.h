@@ -16,6 +16,7 @@ enum class SystemType : int32_t {
 struct ParticleSystem {
     Object *object = nullptr;           // owner; its data say which SystemType this is
     int32_t state = 1;                  // a RunState
+    uint32_t stops = 0;                 // after each of them its particles start anew
     bool auto_delete = false;           // the object goes when everything has ended
     AssetUse<ParticleNetwork> network;  // that was chosen
     ParticleNetwork *copy = nullptr;    // of it, for kDiscrete
