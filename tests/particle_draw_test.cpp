@@ -1,16 +1,85 @@
 #include "tests/particle_fixture.h"
 
-TEST_F(ParticleDrawTest, SpritesHaveTheirSizeColourAndPlace) {
-    run(R"(
-        pem = emitter('dots') mod, data = modifier(pem, 'kSpawn') fix(data.rate, 10) fix(data.lifetime, 9)
-        psy = system(1) psy.object.renderlayer_mask = 1
-        mtl = paint('dots', 'color', [[uniform mat4 gfx_ModelViewProjectionMatrix;
-            attribute vec3 POSITION; attribute vec4 COLOR0; varying vec4 color;
-            void main() { color = COLOR0; gl_Position = gfx_ModelViewProjectionMatrix * vec4(POSITION, 1.0); }]],
-            'varying vec4 color;')
-        psy:SetMaterial(1, 0, mtl)
-        _, size = modifier(pem, 'kInitialSize', Vec2:Set(1, 1))
-        _, rgb = modifier(pem, 'kRGB', Vec3:Set(0, 1, 0)))");
+#include "objs/object/tuvo_objecttext.h"
+#include "objs/scene/tuvo_entity.h"
+#include "objs/scene/tuvo_sceneray.h"
+
+// Particles in the middle of the view, drawn in the colour that they have.
+struct ParticlePicture : ParticleDrawTest {
+    ParticlePicture() {
+        run(R"(
+            pem = emitter('dots')
+            mod, spawn = modifier(pem, 'kSpawn') fix(spawn.rate, 10) fix(spawn.lifetime, 9)
+            psy = system(1) psy.object.renderlayer_mask = 1
+            psy:SetMaterial(1, 0, paint('dots', 'color', [[uniform mat4 gfx_ModelViewProjectionMatrix;
+                attribute vec3 POSITION; attribute vec4 COLOR0; attribute float POINTSIZE; varying vec4 color;
+                void main() { color = COLOR0; gl_PointSize = POINTSIZE;
+                              gl_Position = gfx_ModelViewProjectionMatrix * vec4(POSITION, 1.0); }]],
+                'varying vec4 color;'))
+            _, rgb = modifier(pem, 'kRGB', Vec3:Set(0, 1, 0)))");
+    }
+    std::string draw_frame() {
+        pass(0.1f);
+        return draw();
+    }
+};
+
+TEST_F(ParticlePicture, SpritesHaveTheirSizeColourAndPlace) {
+    EXPECT_EQ(draw_frame(), "..../.gg./.gg./....");
+    run("_,size=modifier(pem,'kInitialSize',Vec2:Set(2,1)) fix(rgb.value,Vec3:Set(1,0,0)) pem:Stop() pem:Play()");
+    EXPECT_EQ(draw_frame(), "..../rrrr/rrrr/....");
+    run("_,turn=modifier(pem,'kInitialRotation',Vec3:Set(0,0,90)) psy:Stop() psy:Play()");
+    EXPECT_EQ(draw_frame(), ".rr./.rr./.rr./.rr.");
+    // Born in the world, or with the object.
+    run("psy.object.location=Vec3:Set(.5,0,0) pem:SetParticleType(0,1)");
+    EXPECT_EQ(draw_frame(), ".rr./.rr./.rr./.rr.");
+    run("pem.localize=true");
+    EXPECT_EQ(draw_frame(), "..rr/..rr/..rr/..rr");
+    run("pem.visible=false");
+    EXPECT_EQ(draw_frame(), "..../..../..../....");
+}
+
+// Two objects show one container, each at its own place.
+TEST_F(ParticlePicture, InstancesShareTheirParticles) {
+    run("psy.system_type=0 two=system(0,'two') two.object.renderlayer_mask=1 two:SetMaterial(1,0,psy:GetMaterial(1,0))"
+        "psy.object.location=Vec3:Set(-.5,.5,0) two.object.location=Vec3:Set(.5,-.5,0) pem:SetParticleType(0,1)");
+    draw_frame();
+    EXPECT_EQ(draw_frame(), "gg../gg../..gg/..gg");
+}
+
+TEST_F(ParticlePicture, PointsAndTrails) {
+    run("pem:SetParticleType(1,1) _,size=modifier(pem,'kInitialSize',Vec2:Set(30,1))");
+    glEnable(GL_PROGRAM_POINT_SIZE);
+    EXPECT_EQ(draw_frame(), "..../.gg./.gg./....");
+    run("pem:SetParticleType(2,9) fix(size.value,Vec2:Set(1,1)) psy:Stop() psy:Play()"
+        "modifier(pem,'kInitialVelocity',Vec3:Set(9,0,0)) psy.object.location=Vec3:Set(-1.5,0,0)");
+    EXPECT_EQ(draw_frame(), "..../..../..../....");
+    EXPECT_EQ(draw_frame(), "..../.gg./.gg./....");
+}
+
+// What emitters carry is a whole family of objects, and comes again with the next particle.
+TEST_F(ParticlePicture, MatterCarriesObjects) {
+    run("box=shape('box',0,0,red) leg=shape('leg',0,-.5,green)");
+    draw();
+    Object *box = SceneGetObject(*scene, "box");
+    ObjectAttach(SceneGetObject(*scene, "leg"), box);
+    run("Lib:AddAsset('thing',Asset.AssetType.kEntity) ent=Entity.New('thing')");
+    LuaText text = {&LibGetEntity("thing")->object, {}};
+    ObjectWriteLua(*box, fData | fRoot | fAttachments, &text);
+    run("scn:RemoveObject(box.object,false) psy.object.location=Vec3:Set(.25,.25,0) pem:SetParticleType(3,1) pem:SetEmissionEntity(ent)"
+        "fix(spawn.lifetime,.15) psy:SetParticleNetwork(pnt)");
+    EXPECT_EQ(draw_frame(), "..../..r./..g./....");
+    EXPECT_EQ(draw_frame(), "..../..r./..g./....");
+}
+
+TEST_F(ParticlePicture, RaysMeetTheBoxesOfEmitters) {
+    run("two=emitter('two') modifier(two,'kSpawn') two.local_matrix=Mat4:Set(1,0,0,0, 0,1,0,0, 0,0,1,0, 0,0,-5,1)"
+        "psy:SetParticleNetwork(pnt)");
     pass(0.1f);
-    EXPECT_EQ(draw(), "..../.gg./.gg./....");
+    pass(0.1f);
+    SceneRay ray = SceneRaycast3(scene, 1, {0, 0, -9}, {0, 0, 9}, 0x400, kHigh, false, "");
+    EXPECT_TRUE(ray.hit);
+    EXPECT_EQ(ray.part_index, 1);
+    EXPECT_EQ(ray.primitive_index, -1);
+    EXPECT_FLOAT_EQ(ray.hit_point.z, -5.5f);
 }
