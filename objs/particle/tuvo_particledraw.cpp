@@ -143,12 +143,8 @@ static void write_points(VertexWriter *writer) {
 }
 
 // Particles that come from one source particle make a band, in the order in which they were born.
-static auto band_order(const LiveParticle &live) {
-    return std::tuple(live.birth.source_slot, live.birth.source_serial, live.birth.serial);
-}
-
-static bool are_joined(const LiveParticle &a, const LiveParticle &b) {
-    return a.birth.source_slot == b.birth.source_slot && a.birth.source_serial == b.birth.source_serial;
+static bool are_joined(const ParticleBirth &a, const ParticleBirth &b) {
+    return a.source_slot == b.source_slot && a.source_serial == b.source_serial;
 }
 
 template <class SideOf>
@@ -175,10 +171,14 @@ static void write_band(VertexWriter *writer, std::span<const LiveParticle> band,
 
 template <class SideOf> static void write_trails(VertexWriter *writer, SideOf side_of) {
     std::span<LiveParticle> live = ParticlesGetLive(writer->particles);
-    std::ranges::sort(live, {}, band_order);
+    std::span<const ParticleBirth> births = ParticlesGet<kBirthData>(writer->particles);
+    std::ranges::sort(live, {}, [&](const LiveParticle &particle) {
+        const ParticleBirth &birth = births[particle.slot];
+        return std::tuple(birth.source_slot, birth.source_serial, birth.serial);
+    });
     for (size_t start = 0, end; start < live.size(); start = end) {
         end = start + 1;
-        while (end < live.size() && are_joined(live[start], live[end])) ++end;
+        while (end < live.size() && are_joined(births[live[start].slot], births[live[end].slot])) ++end;
         if (end - start > 1) write_band(writer, live.subspan(start, end - start), side_of);
     }
 }

@@ -46,9 +46,8 @@ struct ParticlePass : ParticlePlay {
 
     const Camera *camera = nullptr; // while drawing
 
-    // The slots of the phase, the highest first: the new particles or all that are alive. A modifier before
-    // this one may have freed some of them.
-    std::span<const uint32_t> slots() const { return particles->slots; }
+    // Of the new particles, or of all that are alive.
+    const SlotList &slots() const { return particles->slots; }
 };
 
 // A class of settings: a plain struct with its defaults. What a modifier has come to lies in its ModifierRun.

@@ -99,7 +99,9 @@ bool ParticlesSetCount(Particles *particles, uint32_t count) {
         return false;
     }
     particles->count = count;
-    if (!particles->kinds.empty()) ParticlesListLive(particles);
+    if (particles->kinds.empty()) return true;
+    ParticlesFindSlots(particles);
+    ParticlesListLive(particles);
     return true;
 }
 
@@ -116,42 +118,6 @@ void ParticlesSetLayout(Particles *particles, uint64_t mask) {
         particles->count = 0;
         return ParticlesSetLayout(particles, mask);
     }
-}
-
-// Most slots may be free: they are passed in blocks.
-template <class Visit> static void each_live(const Particles &particles, Visit visit) {
-    static constexpr size_t kBlock = 32;
-    std::span<const float> lifetime = ParticlesGet<kLifetimeData>(particles);
-    size_t end = lifetime.size();
-    auto visit_down_to = [&](size_t start) {
-        while (end > start) {
-            if (lifetime[--end] != 0) visit(uint32_t(end));
-        }
-    };
-    visit_down_to(end / kBlock * kBlock);
-    while (end) {
-        auto *bits = reinterpret_cast<const uint32_t *>(&lifetime[end - kBlock]);
-        uint32_t any = 0;
-        for (size_t i = 0; i < kBlock; ++i) any |= bits[i] << 1; // -0 is free, too
-        if (any) {
-            visit_down_to(end - kBlock);
-        } else {
-            end -= kBlock;
-        }
-    }
-}
-
-void ParticlesFindSlots(Particles *particles) {
-    particles->slots.clear();
-    each_live(*particles, [&](uint32_t slot) { particles->slots.push_back(slot); });
-}
-
-void ParticlesListLive(Particles *particles) {
-    std::span<LiveParticle> live = ParticlesGet<kLiveData>(*particles);
-    std::span<const ParticleBirth> births = ParticlesGet<kBirthData>(*particles);
-    uint32_t count = 0;
-    each_live(*particles, [&](uint32_t slot) { live[count++] = {slot, 0, births[slot]}; });
-    particles->active = count;
 }
 
 void ParticleHide(Object *object) {
@@ -171,16 +137,19 @@ static void hide(const Particles &particles, uint32_t slot) {
 }
 
 uint32_t ParticlesAge(Particles *particles, float step) {
-    std::span<float> duration = ParticlesGet<kDurationData>(*particles);
+    ParticlesFindSlots(particles);
+    if (!ParticlesGrowOlder(*particles, step)) return 0;
+    std::span<const float> duration = ParticlesGet<kDurationData>(*particles);
     std::span<float> lifetime = ParticlesGet<kLifetimeData>(*particles);
     uint32_t ended = 0;
-    each_live(*particles, [&](uint32_t slot) {
-        duration[slot] += step;
-        if (duration[slot] < lifetime[slot]) return;
+    for (uint32_t slot : particles->slots) {
+        if (duration[slot] < lifetime[slot]) continue;
         lifetime[slot] = 0;
         hide(*particles, slot);
         ++ended;
-    });
+    }
+    ParticlesFindSlots(particles);
+    ParticlesListLive(particles);
     return ended;
 }
 

@@ -60,7 +60,6 @@ struct ParticleBirth {
 struct LiveParticle {
     uint32_t slot;
     float distance; // from the camera, when it was sorted
-    ParticleBirth birth;
 };
 
 // Half the way from the emitter to a target, or the side of a trail.
@@ -103,6 +102,37 @@ struct ModifierRun {
     std::bitset<256> fired; // bursts
 };
 
+// Slots from the first up to before the end.
+struct SlotRange {
+    uint32_t first, end;
+};
+
+// Slots that belong together, the highest first: for (uint32_t slot : slots) ... Whoever needs speed takes
+// the ranges, which are long where most slots are used.
+struct SlotList {
+    struct Iterator {
+        const SlotRange *range, *last;
+        uint32_t above;
+
+        uint32_t operator*() const { return above - 1; }
+        Iterator &operator++() {
+            if (--above == range->first && ++range != last) above = range->end;
+            return *this;
+        }
+        bool operator==(const Iterator &other) const { return range == other.range; }
+    };
+    Iterator begin() const {
+        const SlotRange *first = ranges.data();
+        return {first, first + ranges.size(), ranges.empty() ? 0 : first->end};
+    }
+    Iterator end() const {
+        const SlotRange *last = ranges.data() + ranges.size();
+        return {last, last, 0};
+    }
+
+    std::vector<SlotRange> ranges;
+};
+
 struct Particles {
     ParticleType type = ParticleType::kSprite;
     uint32_t count = 0;             // slots
@@ -121,7 +151,7 @@ struct Particles {
     float update_time = -1e9f;     // the App's at the emitter's latest step
     float warmstart = 0;           // seconds that are still to be gone through at once
     std::vector<ModifierRun> runs; // in the order of the emitter's modifiers
-    std::vector<uint32_t> slots;   // that a phase works on, the highest first
+    SlotList slots;                // that a phase works on
 
     uint32_t vertex_array = 0, vertex_buffer = 0; // OpenGL's, 0 until it is drawn
     uint32_t vertex_count = 0;                    // of the latest draw
@@ -164,9 +194,14 @@ bool ParticlesSetCount(Particles *particles, uint32_t count);
 // Gives the container the arrays of the mask, and takes the others away.
 void ParticlesSetLayout(Particles *particles, uint64_t mask);
 
-// Finds what is alive: for the next phase, and as the list that is drawn.
+// Chooses the slots of the next phase: all that are alive, or those whose particles are new.
 void ParticlesFindSlots(Particles *particles);
-void ParticlesListLive(Particles *particles);
+void ParticlesFindNewSlots(Particles *particles);
+// Loops over these.
+void ParticlesListLive(Particles *particles);                    // as what is drawn
+bool ParticlesGrowOlder(const Particles &particles, float step); // whether one has reached its end
+void ParticlesMove(const Particles &particles);
+
 // Lets the particles grow older. Gives how many ended.
 uint32_t ParticlesAge(Particles *particles, float step);
 void ParticlesClear(Particles *particles); // it starts again

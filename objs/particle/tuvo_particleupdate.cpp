@@ -85,6 +85,8 @@ uint32_t ParticlePassRun(ParticlePass *pass, ParticlePhase phase) {
         pass->modifier = run->modifier;
         pass->run = run;
         born += kind.run(pass);
+        if (phase == kStepPhase && kind.arrays & ParticleDataBit(kLifetimeData))
+            ParticlesFindSlots(pass->particles);
     }
     return born;
 }
@@ -93,7 +95,7 @@ uint32_t ParticlePassRun(ParticlePass *pass, ParticlePhase phase) {
 // anything.
 static void add_objects(const ParticlePass &pass) {
     mat4 place = mat4_set_loc(mat4_identity(), mat4_get_loc(pass.matrix));
-    for (uint32_t slot : std::vector<uint32_t>(pass.particles->slots)) {
+    for (uint32_t slot : SlotList(pass.particles->slots)) {
         const Entity *entity = pass.particles->entity;
         std::span<RefOf<Object>> objects = ParticlesGet<kObjectData>(*pass.particles);
         if (!entity || slot >= objects.size() || objects[slot]) continue;
@@ -119,26 +121,11 @@ static void show_objects(const ParticlePass &pass) {
 
 static void begin_new(ParticlePass *pass) {
     ProfilerZone zone("particleemitter_initial_phase");
-    std::span<const float> duration = ParticlesGet<kDurationData>(*pass->particles);
-    ParticlesFindSlots(pass->particles);
-    std::erase_if(pass->particles->slots, [&](uint32_t slot) { return duration[slot] != 0; });
+    ParticlesFindNewSlots(pass->particles);
     if (pass->particles->entity) add_objects(*pass);
     pass->time = particlepass_cycle_time(*pass);
     ParticlePassRun(pass, kInitialPhase);
     show_objects(*pass);
-}
-
-static void move(Particles *particles) {
-    float step = particles->step;
-    std::span<mat4> places = ParticlesGet<kBasisMatrixData>(*particles);
-    std::span<vec3> velocity = ParticlesGet<kVelocityData>(*particles);
-    std::span<const vec3> force = ParticlesGet<kForceData>(*particles);
-    if (velocity.empty() && force.empty()) return;
-    for (uint32_t slot : particles->slots) {
-        vec3 speed = velocity.empty() ? force[slot] : velocity[slot];
-        if (!velocity.empty() && !force.empty()) speed = velocity[slot] += force[slot] * step;
-        places[slot].r3 += Vec3ToVec4(speed * step, 0);
-    }
 }
 
 static void change_all(ParticlePass *pass) {
@@ -146,7 +133,7 @@ static void change_all(ParticlePass *pass) {
     ParticlesFindSlots(pass->particles);
     pass->time = particlepass_cycle_time(*pass);
     ParticlePassRun(pass, kStepPhase);
-    if (!pass->is_moved) move(pass->particles);
+    if (!pass->is_moved) ParticlesMove(*pass->particles);
     ParticlesListLive(pass->particles);
 }
 
