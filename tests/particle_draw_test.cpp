@@ -83,3 +83,46 @@ TEST_F(ParticlePicture, RaysMeetTheBoxesOfEmitters) {
     EXPECT_EQ(ray.primitive_index, -1);
     EXPECT_FLOAT_EQ(ray.hit_point.z, -5.5f);
 }
+
+// Saved and loaded again, an effect is what it was; and while something that it names is missing, it still
+// names it.
+TEST_F(ParticlePicture, SavedEffectsPlayAgain) {
+    run(R"(
+        Lib:AddAsset('path', Asset.AssetType.kTrack) trk = Track.New('path')
+        Lib:AddAsset('thing', Asset.AssetType.kEntity) ent = Entity.New('thing')
+        hull = emitter('hull') hull:SetEmissionType(6) hull:SetEmissionGeometry('square')
+        wire = emitter('wire') wire:SetEmissionType(7) wire:SetEmissionTrack(trk, 1)
+        wire:SetParticleType(3, 2) wire:SetEmissionEntity(ent))");
+    const std::pair<const char *, AssetType> kFiles[] = {{"effect", AssetType::kParticleNetwork},
+                                                         {"level", AssetType::kScene},
+                                                         {"dots", AssetType::kMaterial},
+                                                         {"dots", AssetType::kShader},
+                                                         {"square", AssetType::kMesh},
+                                                         {"path", AssetType::kTrack},
+                                                         {"thing", AssetType::kEntity}};
+    for (auto [name, type] : kFiles) EXPECT_TRUE(AssetSave(LibFindAsset(name, type))) << name;
+    auto resave = [&] {
+        load();
+        std::string texts;
+        for (int i : {0, 1}) {
+            Asset *asset = lib_get_asset(kFiles[i].first, kFiles[i].second);
+            EXPECT_TRUE(AssetSave(asset));
+            texts += read(AssetFileName(*asset));
+        }
+        return texts;
+    };
+    std::string whole = resave();
+    for (int i : {0, 2, 4, 5, 6}) {
+        std::string file = AssetFileName(*LibFindAsset(kFiles[i].first, kFiles[i].second)),
+                    content = read(file);
+        std::filesystem::remove(file);
+        load();
+        Asset *asset = lib_get_asset("level", AssetType::kScene);
+        EXPECT_TRUE(AssetSave(asset));
+        if (i) resave();
+        write(file, content);
+        EXPECT_EQ(resave(), whole) << file;
+    }
+    ObjectSetBasis(camera->object, mat4_identity());
+    EXPECT_EQ(draw_frame(), "..../.gg./.gg./....");
+}

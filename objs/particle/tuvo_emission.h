@@ -51,6 +51,7 @@ struct SphericalEmission {
 // From the points of a mesh.
 struct ShapeEmission {
     AssetUse<Mesh> mesh;
+    std::string missing;  // what was asked for when there was no such mesh; it is saved all the same
     bool restore = false; // what deforms the mesh is undone before every step
 };
 

@@ -151,6 +151,7 @@ bool ParticleEmitterSetEmissionGeometry(ParticleEmitter *emitter, const char *na
     Mesh *mesh = LibGetMesh(name);
     if (mesh) GeometryBuildConvexHull(&mesh->geometry);
     emitter->emission.shape.mesh = mesh;
+    emitter->emission.shape.missing = mesh || !name ? "" : name;
     return true;
 }
 

@@ -4,11 +4,11 @@
 #include "objs/lib/tuvo_lib.h"
 #include "objs/particle/tuvo_particlenetwork.h"
 
-// A name that leads elsewhere gives way to the uid.
-static std::string get_key(const AssetUse<Mesh> &mesh) {
-    const Asset *asset = asset_of(static_cast<Mesh *>(mesh));
-    bool is_named = asset && LibFindAsset(asset->name, AssetType::kMesh) == asset;
-    return is_named ? asset->name : std::to_string(mesh.uid());
+// What finds the mesh again: a name that leads elsewhere gives way to the uid.
+static std::string get_key(const ShapeEmission &shape) {
+    const Asset *asset = asset_of(static_cast<Mesh *>(shape.mesh));
+    if (!asset) return shape.missing;
+    return LibFindAsset(asset->name, AssetType::kMesh) == asset ? asset->name : std::to_string(asset->uid);
 }
 
 static void write_wire(const WireEmission &wire, LuaText *text) {
@@ -36,8 +36,8 @@ static void write_emission(const EmissionData &emission, LuaText *text) {
     LuaTextPrint(text, "pem:SetEmissionType(%d)\n", emission.type);
     LuaTextPrint(text, "pem:SetEmissionWarmstart(%f,%b)\n", emission.warmstart, emission.randomize);
     if (emission.type == EmissionType::kWire) return write_wire(emission.wire, text);
-    if (emission.shape.mesh.uid())
-        LuaTextPrint(text, "pem:SetEmissionGeometry(%q)\n", get_key(emission.shape.mesh));
+    std::string mesh = get_key(emission.shape);
+    if (!mesh.empty()) LuaTextPrint(text, "pem:SetEmissionGeometry(%q)\n", mesh);
     ScriptSave(text, "pem.emission", &emission);
 }
 
