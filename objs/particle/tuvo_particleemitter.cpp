@@ -21,7 +21,7 @@ void ParticleEmitterFree(ParticleEmitter *emitter) {
     emitter->freed = true;
     HandlerClear(&emitter->handler);
     ParticleEmitterRemoveParticleModifier(emitter, nullptr);
-    ParticlesInvalidate(&emitter->particles);
+    ParticlesEnd(&emitter->particles);
     RefFree(emitter);
 }
 
@@ -132,7 +132,7 @@ void ParticleEmitterSetParticleType(ParticleEmitter *emitter, ParticleType type,
 
 bool ParticleEmitterSetEmissionEntity(ParticleEmitter *emitter, Entity *entity) {
     if (emitter->particles.type != ParticleType::kMatter) return false;
-    emitter->particles.entity = entity;
+    ParticlesSetEntity(&emitter->particles, entity);
     return true;
 }
 

@@ -5,8 +5,7 @@
 #include "objs/object/tuvo_scene.h"
 #include "objs/particle/tuvo_particlemodifier.h"
 
-#include <bit>
-#include <numeric>
+#include <algorithm>
 
 static constexpr auto kStrides = []<int... Type>(std::integer_sequence<int, Type...>) {
     return std::array<uint32_t, sizeof...(Type)>{uint32_t(sizeof(typename ParticleDatum<Type>::type))...};
@@ -15,18 +14,19 @@ static constexpr auto kStrides = []<int... Type>(std::integer_sequence<int, Type
 
 uint32_t ParticleDataStride(int type) { return kStrides[size_t(type)]; }
 
-static void remove_objects(std::span<RefOf<Object>> objects) {
-    for (Object *object : objects) {
-        if (object && !object->freed) SceneRemoveObject(object->scene, object, true);
+static void remove_objects(Particles *particles) {
+    auto *objects = reinterpret_cast<RefOf<Object> *>(particles->arrays[kObjectData]);
+    for (uint32_t i = 0; objects && i < particles->allocated_count; ++i) {
+        Object *object = std::exchange(objects[i], {});
+        if (object) SceneRemoveObject(object->scene, object, true);
     }
 }
 
 static void free_array(Particles *particles, int type) {
+    if (type == kObjectData) remove_objects(particles);
     uint8_t *array = std::exchange(particles->arrays[type], nullptr);
     if (!array) return;
-    size_t count = particles->allocated_count;
-    if (type == kObjectData) remove_objects({reinterpret_cast<RefOf<Object> *>(array), count});
-    LvmInvalidatePointer(array, count * kStrides[size_t(type)]);
+    LvmInvalidatePointer(array, size_t(particles->allocated_count) * kStrides[size_t(type)]);
     free(array);
     std::erase(particles->kinds, uint8_t(type));
 }
@@ -92,12 +92,21 @@ static bool grow(Particles *particles, uint32_t count) {
     return true;
 }
 
+static void hide(const Particles &particles, uint32_t slot) {
+    std::span<RefOf<Object>> objects = ParticlesGet<kObjectData>(particles);
+    Object *object = objects.empty() ? nullptr : objects[slot];
+    if (object) ParticleHide(object);
+}
+
 bool ParticlesSetCount(Particles *particles, uint32_t count) {
+    if (count && count == particles->refused_count) return false;
     if (count > particles->allocated_count && !particles->kinds.empty() && !grow(particles, count)) {
+        particles->refused_count = count;
         LogPrint("There is no memory for %u particles: the emitter keeps room for %u.\n", count,
                  particles->count);
         return false;
     }
+    for (uint32_t slot = count; slot < particles->count; ++slot) hide(*particles, slot);
     particles->count = count;
     if (particles->kinds.empty()) return true;
     ParticlesFindSlots(particles);
@@ -115,7 +124,7 @@ void ParticlesSetLayout(Particles *particles, uint64_t mask) {
             continue;
         LogPrint("There is no memory for %u particles: none are born.\n", particles->count);
         free_all(particles);
-        particles->count = 0;
+        particles->refused_count = std::exchange(particles->count, 0);
         return ParticlesSetLayout(particles, mask);
     }
 }
@@ -130,10 +139,17 @@ void ParticleShow(Object *object) {
     for (Object *child : object->attachments) ParticleShow(child);
 }
 
-static void hide(const Particles &particles, uint32_t slot) {
-    std::span<RefOf<Object>> objects = ParticlesGet<kObjectData>(particles);
-    Object *object = objects.empty() ? nullptr : objects[slot];
-    if (object) ParticleHide(object);
+void ParticlesSetEntity(Particles *particles, Entity *entity) {
+    if (entity != particles->entity) remove_objects(particles);
+    particles->entity = entity;
+}
+
+void ParticlesLeaveFreed(Particles *particles) {
+    std::span<const float> lifetime = ParticlesGet<kLifetimeData>(*particles);
+    for (uint32_t slot : particles->slots) {
+        if (lifetime[slot] == 0) hide(*particles, slot);
+    }
+    ParticlesFindSlots(particles);
 }
 
 uint32_t ParticlesAge(Particles *particles, float step) {
@@ -192,7 +208,8 @@ void ParticlesClear(Particles *particles) {
     particles->runs.clear();
 }
 
-void ParticlesInvalidate(Particles *particles) {
+void ParticlesEnd(Particles *particles) {
+    remove_objects(particles);
     LvmInvalidate(particles);
     for (uint8_t type : particles->kinds)
         LvmInvalidatePointer(particles->arrays[type], size_t(particles->allocated_count) * kStrides[type]);

@@ -145,6 +145,7 @@ struct Particles {
     uint8_t *arrays[kParticleDataCount] = {}; // of no less than count elements
     std::vector<uint8_t> kinds;               // of the arrays, in the order in which they came
     uint32_t allocated_count = 0;             // elements that every array has
+    uint32_t refused_count = 0;               // for which there was no memory
 
     uint32_t stops = 0;            // of emitter and system, as it knows them
     bool has_started = false;      // since it was empty
@@ -197,6 +198,7 @@ void ParticlesSetLayout(Particles *particles, uint64_t mask);
 // Chooses the slots of the next phase: all that are alive, or those whose particles are new.
 void ParticlesFindSlots(Particles *particles);
 void ParticlesFindNewSlots(Particles *particles);
+void ParticlesLeaveFreed(Particles *particles); // those of the slots that are free by now
 // Loops over these.
 void ParticlesListLive(Particles *particles);                    // as what is drawn
 bool ParticlesGrowOlder(const Particles &particles, float step); // whether one has reached its end
@@ -205,10 +207,11 @@ void ParticlesMove(const Particles &particles);
 // Lets the particles grow older. Gives how many ended.
 uint32_t ParticlesAge(Particles *particles, float step);
 void ParticlesClear(Particles *particles); // it starts again
+void ParticlesSetEntity(Particles *particles, Entity *entity);
 void ParticlesHideObjects(const Particles &particles);
 void ParticleHide(Object *object); // what particles carry waits for the next one
 void ParticleShow(Object *object);
 LocalBounds ParticlesGetBounds(const Particles &particles); // around what is alive, in its space
 
 void ParticlesFreeBuffers(Particles *particles); // the next draw makes new ones
-void ParticlesInvalidate(Particles *particles);  // before its owner is freed
+void ParticlesEnd(Particles *particles);         // before it is freed: scripts and the scene let go of it

@@ -17,7 +17,7 @@ ParticleSystem *ParticleSystemNew(Object *object, int type) {
 }
 
 static void free_container(Particles *particles) {
-    ParticlesInvalidate(particles);
+    ParticlesEnd(particles);
     RefRetire(particles);
 }
 

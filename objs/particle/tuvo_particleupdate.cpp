@@ -86,7 +86,7 @@ uint32_t ParticlePassRun(ParticlePass *pass, ParticlePhase phase) {
         pass->run = run;
         born += kind.run(pass);
         if (phase == kStepPhase && kind.arrays & ParticleDataBit(kLifetimeData))
-            ParticlesFindSlots(pass->particles);
+            ParticlesLeaveFreed(pass->particles);
     }
     return born;
 }
@@ -162,7 +162,7 @@ static void follow_emitter(const ParticlePlay &play) {
     const Particles &wanted = play.emitter->particles;
     if (play.particles != &wanted) {
         play.particles->type = wanted.type;
-        play.particles->entity = wanted.entity;
+        ParticlesSetEntity(play.particles, wanted.entity);
         if (play.particles->count != wanted.count) ParticlesSetCount(play.particles, wanted.count);
     }
     static constexpr uint64_t kAlways =
@@ -182,10 +182,7 @@ static void follow_emitter(const ParticlePlay &play) {
 static bool begin_step(const ParticlePlay &play) {
     Particles *particles = play.particles;
     const AppStats &stats = app_run.stats;
-    if (particles->sync_time == stats.app_time) {
-        particles->step = 0;
-        return false;
-    }
+    if (particles->sync_time == stats.app_time) return false;
     bool has_past = particles->has_started || particles->sync_time != 0;
     particles->step =
         has_past ? MathMax(stats.app_time - particles->sync_time, stats.delta_time) : stats.delta_time;
