@@ -49,7 +49,6 @@ TEST_F(ParticlePicture, InstancesShareTheirParticles) {
 
 TEST_F(ParticlePicture, PointsAndTrails) {
     run("pem:SetParticleType(1,1) _,size=modifier(pem,'kInitialSize',Vec2:Set(30,1))");
-    glEnable(GL_PROGRAM_POINT_SIZE);
     EXPECT_EQ(draw_frame(), "..../.gg./.gg./....");
     run("pem:SetParticleType(2,9) fix(size.value,Vec2:Set(1,1)) psy:Stop() psy:Play()"
         "modifier(pem,'kInitialVelocity',Vec3:Set(9,0,0)) psy.object.location=Vec3:Set(-1.5,0,0)");
