@@ -85,8 +85,10 @@ uint32_t ParticlePassRun(ParticlePass *pass, ParticlePhase phase) {
         pass->modifier = run->modifier;
         pass->run = run;
         born += kind.run(pass);
-        if (phase == kStepPhase && kind.arrays & ParticleDataBit(kLifetimeData))
-            ParticlesLeaveFreed(pass->particles);
+        // It may have ended some, or made them old.
+        static constexpr uint64_t kTimes = ParticleDataBit(kDurationData) | ParticleDataBit(kLifetimeData);
+        if (phase == kStepPhase && kind.arrays & kTimes) ParticlesLeaveFreed(pass->particles);
+        if (phase == kInitialPhase && kind.arrays & kTimes) ParticlesFindNewSlots(pass->particles);
     }
     return born;
 }
@@ -124,7 +126,9 @@ static void begin_new(ParticlePass *pass) {
     ParticlesFindNewSlots(pass->particles);
     if (pass->particles->entity) add_objects(*pass);
     pass->time = particlepass_cycle_time(*pass);
+    SlotList born = pass->particles->slots;
     ParticlePassRun(pass, kInitialPhase);
+    pass->particles->slots = std::move(born);
     show_objects(*pass);
 }
 
