@@ -163,6 +163,7 @@ static Material *make_material() {
 static void BM_Draw(benchmark::State &state) {
     start();
     Effect effect(kCount);
+    effect.add(Type::kLookAt);
     Material *material = make_material();
     Camera *camera = ObjectGetData<Camera>(SceneAddObject(effect.scene, "eye", ObjectType::kCamera, 0));
     app_event.camera = camera;
@@ -189,8 +190,10 @@ static void BM_Draw(benchmark::State &state) {
         std::span<const vec2> size = ParticlesGet<kSizeData>(*play.particles);
         Corner *next = corners.data();
         for (uint32_t i = 0; i < kCount; ++i) {
-            vec3 place = mat4_get_loc(places[i]);
-            vec3 right = {size[i].x * 0.5f, 0, 0}, up = {0, size[i].y * 0.5f, 0};
+            vec3 place = mat4_get_loc(places[i]), view = VecNormalizeFast(camera->position - place);
+            vec3 right = VecNormalizeFast(vec3{-view.y, view.x, 0}), up = Vec3Cross(view, right);
+            right *= size[i].x * 0.5f;
+            up *= size[i].y * 0.5f;
             vec3 a = place + right + up, b = place - right + up, c = place + right - up,
                  d = place - right - up;
             const vec3 all[] = {a, b, c, b, d, c};

@@ -125,3 +125,30 @@ TEST_F(ParticlePicture, SavedEffectsPlayAgain) {
     ObjectSetBasis(camera->object, mat4_identity());
     EXPECT_EQ(draw_frame(), "..../.gg./.gg./....");
 }
+
+// Seen from the side, a sprite that doesn't turn to the camera is a line.
+TEST_F(ParticlePicture, SpritesTurnToTheCamera) {
+    run("pem:SetParticleType(0,1) eye.object.location=Vec3:Set(0,-.6,0) _,size=modifier(pem,'kInitialSize',Vec2:Set(1,2))");
+    auto axes = [&](const std::string &code) {
+        run(code);
+        draw_frame();
+        return run("m=psy:GetParticlesAt(0).world_matrix[1] result=('%.1g,%.1g,%.1g %.1g,%.1g,%.1g'):format("
+                   "m.r0.x,m.r0.y,m.r0.z,m.r2.x,m.r2.y,m.r2.z)");
+    };
+    EXPECT_EQ(axes(""), "1,0,0 0,0,1");
+    EXPECT_EQ(axes("mod=modifier(pem,'kLookAt')"), "1,0,0 0,-1,0");
+    EXPECT_EQ(axes("mod.enabled=false mod,board=modifier(pem,'kBillboard') board.axis=0"), "0,0,-1 0,-1,0");
+    EXPECT_EQ(axes("mod.enabled=false mod,align=modifier(pem,'kAlign') fix(align.direction,Vec3:Set(0,0,3))"),
+              "1,0,-0 0,-1,0");
+}
+
+// The farthest is drawn first.
+TEST_F(ParticlePicture, ParticlesAreSorted) {
+    run("modifier(pem,'kSort') modifier(pem,'kInitialVelocity',Vec3:Set(0,0,-1)) eye.object.location=Vec3:Set(0,0,.5)");
+    for (int i = 0; i < 4; ++i) draw_frame();
+    auto *system = ObjectGetData<ParticleSystem>(SceneGetObject(*scene, "psy"));
+    std::span live = ParticlesGetLive(*system->particles[0]);
+    ASSERT_EQ(live.size(), 4u);
+    EXPECT_TRUE(std::ranges::is_sorted(live, std::greater(), &LiveParticle::distance));
+    EXPECT_GT(live[0].distance, live[3].distance);
+}

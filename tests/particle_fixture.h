@@ -22,11 +22,9 @@ inline constexpr char kParticleScripts[] = R"(
     function modifier(pem, kind, constant)
         local mod = pem:AddParticleModifier(kind, T[kind])
         mod.enabled = true
-        local data
-        for _, member in ipairs{'span', 'delay', 'spawn', 'initial_velocity', 'velocity', 'force', 'initial_size',
-                                'rgb', 'alpha', 'initial_rotation'} do
-            data = data or mod.data[member]
-        end
+        local member = kind:sub(2):gsub('RGB', 'Rgb'):gsub('UV', 'Uv'):gsub('%u', '_%0'):sub(2):lower()
+        local is_known, data = pcall(function() return mod.data[member] end)
+        if not is_known then data = nil end
         if constant then data.value.immutable.constant = constant end
         return mod, data
     end

@@ -1,7 +1,11 @@
 // Modifiers that bear particles.
 #include "objs/base/tuvo_profiler.h"
+#include "objs/math/tuvo_number.h"
+#include "objs/object/tuvo_object.h"
 #include "objs/particle/tuvo_modifiers.h"
 #include "objs/particle/tuvo_particleemitter.h"
+
+#include <algorithm>
 
 static float choose_time(float min, float max) {
     float shorter = MathMin(min, max), longer = MathMax(min, max);
@@ -45,12 +49,187 @@ void ParticleModifierDelay(ParticlePass *pass, const DelayModifier *settings) {
     }
 }
 
+static int32_t evaluate_count(const ParticlePass &pass, const NumberDistribution &distribution) {
+    return NumberToInt(ParticlePassEvaluate(pass, distribution));
+}
+
+// How many are due now, of a steady stream.
+static int32_t count_due(ParticlePass *pass, const SpawnModifier &settings) {
+    float time = ParticlePassEvaluate(*pass, settings.speed) * pass->particles->step;
+    float due = std::trunc(ParticlePassEvaluate(*pass, settings.rate)) * time + pass->run->remainder;
+    int32_t count = NumberToInt(due);
+    pass->run->remainder = due - float(count);
+    return count;
+}
+
 uint32_t ParticleModifierSpawn(ParticlePass *pass, const SpawnModifier *settings) {
     ProfilerZone zone("ParticleModifierSpawn");
-    float speed = ParticlePassEvaluate(*pass, settings->speed) * pass->particles->step;
-    float rate = std::trunc(ParticlePassEvaluate(*pass, settings->rate));
-    float wanted = rate * speed + pass->run->remainder;
-    int32_t count = NumberToInt(wanted);
-    pass->run->remainder = wanted - float(count);
-    return ParticlePassEmit(pass, count, settings->lifetime);
+    return ParticlePassEmit(pass, count_due(pass, *settings), settings->lifetime);
+}
+
+uint32_t ParticleModifierBurst(ParticlePass *pass, const BurstModifier *settings) {
+    ProfilerZone zone("ParticleModifierBurst");
+    float start = pass->particles->playback_time - pass->particles->step;
+    for (size_t i = 0; i < settings->bursts.size(); ++i) {
+        const BurstEntry &burst = settings->bursts[i];
+        if (pass->run->fired[i] || start < burst.time) continue;
+        pass->run->fired[i] = true;
+        return ParticlePassEmit(pass, int32_t(std::min<uint32_t>(burst.count, INT32_MAX)),
+                                settings->lifetime);
+    }
+    return 0;
+}
+
+uint32_t ParticleModifierConstantBurst(ParticlePass *pass, const ConstantBurstModifier *settings) {
+    ProfilerZone zone("ParticleModifierConstantBurst");
+    return ParticlePassEmit(pass, evaluate_count(*pass, settings->rate), settings->lifetime);
+}
+
+uint32_t ParticleModifierCombustion(ParticlePass *pass, const CombustionModifier *settings) {
+    ProfilerZone zone("ParticleModifierCombustion");
+    float way = VecMagnitude(pass->object->acceleration);
+    return ParticlePassEmit(pass, NumberToInt(float(evaluate_count(*pass, settings->rate)) * way),
+                            settings->lifetime);
+}
+
+// Finds free slots, one after the other, for particles that come from one of the source's.
+struct Births {
+    ParticlePass *pass;
+    int64_t slot; // where the search goes on
+    int step;
+    std::span<float> lifetime = ParticlesGet<kLifetimeData>(*pass->particles);
+    uint32_t count = 0;
+
+    Births(ParticlePass *pass, bool from_last)
+        : pass(pass), slot(from_last ? int64_t(pass->particles->count) - 1 : 0), step(from_last ? -1 : 1) {}
+
+    bool bear(uint32_t source_slot, const mat4 &place, float seconds) { // false when there is no room
+        auto is_inside = [&] { return slot >= 0 && slot < int64_t(lifetime.size()); };
+        while (is_inside() && lifetime[size_t(slot)] != 0) slot += step;
+        if (!is_inside()) return false;
+        const Particles &particles = *pass->particles;
+        size_t free = size_t(slot);
+        lifetime[free] = seconds;
+        ParticlesGet<kDurationData>(particles)[free] = 0;
+        ParticlesGet<kBasisMatrixData>(particles)[free] = place;
+        ParticlesGet<kBirthData>(particles)[free] = {
+            pass->emitter->emission.count++, source_slot,
+            ParticlesGet<kBirthData>(*pass->source)[source_slot].serial};
+        slot += step;
+        ++count;
+        return true;
+    }
+};
+
+uint32_t ParticleModifierSampleSpawn(ParticlePass *pass, const SpawnModifier *settings) {
+    ProfilerZone zone("ParticleModifierSampleSpawn");
+    if (count_due(pass, *settings) == 0) return 0;
+    std::span<const mat4> places = ParticlesGet<kBasisMatrixData>(*pass->source);
+    std::span<const vec3> offsets = ParticlesGet<kOffsetData>(*pass->source);
+    Births births(pass, false);
+    for (const LiveParticle &live : ParticlesGetLive(*pass->source)) {
+        mat4 place = places[live.slot];
+        if (!offsets.empty()) {
+            vec3 offset = offsets[live.slot];
+            place = mat4_translate(place, offset.x, offset.y, offset.z);
+        }
+        if (!births.bear(live.slot, place, ParticlePassEvaluate(*pass, settings->lifetime))) break;
+    }
+    return births.count;
+}
+
+// So many for each of the source's particles to which something has just happened.
+template <class Happened> static uint32_t
+burst_at_source(ParticlePass *pass, const ConstantBurstModifier &settings, Happened happened) {
+    int32_t rate = evaluate_count(*pass, settings.rate);
+    if (rate <= 0) return 0;
+    std::span<const float> duration = ParticlesGet<kDurationData>(*pass->source);
+    std::span<const float> lifetime = ParticlesGet<kLifetimeData>(*pass->source);
+    std::span<const mat4> places = ParticlesGet<kBasisMatrixData>(*pass->source);
+    Births births(pass, true);
+    for (uint32_t slot = uint32_t(lifetime.size()); slot-- > 0;) {
+        if (!happened(duration[slot], lifetime[slot])) continue;
+        for (int32_t i = 0; i < rate; ++i) {
+            if (!births.bear(slot, places[slot], ParticlePassEvaluate(*pass, settings.lifetime)))
+                return births.count;
+        }
+    }
+    return births.count;
+}
+
+uint32_t ParticleModifierSourceCreateBurst(ParticlePass *pass, const ConstantBurstModifier *settings) {
+    ProfilerZone zone("ParticleModifierSourceCreateBurst");
+    return burst_at_source(pass, *settings,
+                           [](float duration, float lifetime) { return duration == 0 && lifetime != 0; });
+}
+
+// A slot tells of the particle that ended in it until another one is born there.
+uint32_t ParticleModifierSourceDestroyBurst(ParticlePass *pass, const ConstantBurstModifier *settings) {
+    ProfilerZone zone("ParticleModifierSourceDestroyBurst");
+    return burst_at_source(pass, *settings,
+                           [](float duration, float lifetime) { return duration != 0 && lifetime == 0; });
+}
+
+BranchSpawnModifier::BranchSpawnModifier() {
+    rotation.type = displacement.type = DistributionType::kRandom;
+    rotation.lower.value = {-10, 10, 10};
+    rotation.upper.value = {10, 10, 10};
+    displacement.lower.value = {-0.1f, -0.1f, -0.1f};
+    displacement.upper.value = {0.1f, 0.1f, 0.1f};
+}
+
+static mat4 get_emitter_matrix(const ParticlePass &pass) {
+    return mat4_mul(pass.object->model_matrix, pass.emitter->local_matrix);
+}
+
+// False when there is no more room.
+static bool grow_branch(Births *births, const BranchSpawnModifier &settings, uint32_t source_slot, vec3 start,
+                        vec3 direction) {
+    const ParticlePass &pass = *births->pass;
+    vec3 angles = ParticlePassEvaluate(pass, settings.rotation);
+    direction = Vec3MulMat3(direction, mat3_set_rot(mat3_identity(), angles));
+    float count = ParticlePassEvaluate(pass, settings.resolution);
+    float length = ParticlePassEvaluate(pass, settings.distance);
+    float lifetime = ParticlePassEvaluate(pass, settings.lifetime);
+    for (int i = 0; float(i) < count; ++i) {
+        if (i) start += direction * (length / count) + ParticlePassEvaluate(pass, settings.displacement);
+        if (!births->bear(source_slot, mat4_set_loc(mat4_identity(), start), lifetime)) return false;
+    }
+    return true;
+}
+
+uint32_t ParticleModifierBranchSpawn(ParticlePass *pass, const BranchSpawnModifier *settings) {
+    ProfilerZone zone("ParticleModifierBranchSpawn");
+    mat4 emitter = get_emitter_matrix(*pass), inverse = mat4_inverse(emitter);
+    if (!mat4_is_finite(inverse)) return 0;
+    std::optional<vec3> target = ParticleFindTarget(*pass->object, settings->target, settings->target_bone);
+    vec3 aim = target ? Vec3MulMat4(*target, inverse) : mat4_get_loc(emitter);
+
+    std::span<const float> duration = ParticlesGet<kDurationData>(*pass->source);
+    std::span<const mat4> places = ParticlesGet<kBasisMatrixData>(*pass->source);
+    std::span<const vec3> offsets = ParticlesGet<kOffsetData>(*pass->source);
+    Births births(pass, false);
+    for (const LiveParticle &live : ParticlesGetLive(*pass->source)) {
+        if (duration[live.slot] != 0 || MathRandomf() > settings->distribution) continue;
+        vec3 start = mat4_get_loc(places[live.slot]);
+        if (!offsets.empty()) start += offsets[live.slot];
+        vec3 place = pass->emitter->flags & kEmitterLocalize ? start : Vec3MulMat4(start, inverse);
+        if (!grow_branch(&births, *settings, live.slot, start, VecNormalizeFast(aim - place))) break;
+    }
+    return births.count;
+}
+
+void ParticleModifierGoal(ParticlePass *pass, const GoalModifier *settings) {
+    ProfilerZone zone("ParticleModifierGoal");
+    if (pass->emitter->emission.type != EmissionType::kWire) return;
+    mat4 inverse = mat4_inverse(get_emitter_matrix(*pass));
+    if (!mat4_is_finite(inverse)) return;
+    std::optional<vec3> target = ParticleFindTarget(*pass->object, settings->target, settings->target_bone);
+    ParticleEmitterSetEmissionGoal(pass->emitter,
+                                   Vec3MulMat4(mat4_get_loc(pass->object->model_matrix), inverse),
+                                   target ? Vec3MulMat4(*target, inverse) : vec3());
+}
+
+void ParticleModifierNormalToVelocity(ParticlePass *pass) {
+    pass->takes_normals = pass->emitter->emission.type == EmissionType::kShape;
 }
