@@ -1,4 +1,4 @@
--- Makes the meshes, textures and joints of Untitled.tvb. They lie there ready-made: to change one, change it
+-- Makes the meshes, textures, joints and sounds of Untitled.tvb. They lie there ready-made: to change one, change it
 -- here and put this line at the top of Untitled.tvb/.conf while the project plays once:
 --
 --     dofile("../workshop.lua")
@@ -179,6 +179,20 @@ local function boards(count, width, length)
     return shape
 end
 
+-- A square of cloth, woven closely enough to hang in folds.
+local function cloth(size, threads)
+    local shape = new_shape()
+    for y = 0, threads do
+        for x = 0, threads do
+            local u, v = x / threads, y / threads
+            add_point(shape, Vec3:Set((u - 0.5) * size, (v - 0.5) * size, 0), Vec3:Set(0, 0, 1), u, v)
+            local here = #shape.points - 1
+            if x > 0 and y > 0 then add_quad(shape, here - threads - 2, here - threads - 1, here, here - 1) end
+        end
+    end
+    return shape
+end
+
 -- A moth that flies along Y. Its joints are the body, the left wing and the right one.
 local kWingRoot = 0.06
 local function moth()
@@ -346,6 +360,48 @@ local function wing(u, v)
     return (0.8 + 0.3 * (noise(u * 30, v * 8, 4, 3) - 0.5)) * (1 - dark)
 end
 
+-- Samples lie between -1 and 1. The program oggenc packs them.
+local kRate = 44100
+local function save_sound(name, seconds, sample)
+    local sound, path, bytes = SoundBuffer.New(find_asset(name, Asset.AssetType.kSoundBuffer)), os.tmpname(), {}
+    for i = 1, seconds * kRate do
+        local value = floor(sample((i - 1) / kRate) * 32767) % 65536
+        bytes[i] = string.char(value % 256, floor(value / 256))
+    end
+    local file = io.open(path, "wb")
+    file:write(table.concat(bytes))
+    file:close()
+    os.execute(("oggenc -Q -r -C 1 -R %d --serial 1 -o %s.ogg %s"):format(kRate, path, path))
+    sound.stream:Load(path .. ".ogg")
+    os.remove(path)
+    os.remove(path .. ".ogg")
+    sound:BuildInfo()
+    Asset.Save(sound.asset)
+end
+
+-- What is struck hums at several pitches, the higher ones for a shorter time.
+local function strike(time, pitch, partials, fading)
+    if time < 0 then return 0 end
+    local sum = 0
+    for _, partial in ipairs(partials) do
+        sum = sum + sin(2 * pi * pitch * partial * time) * math.exp(-fading * partial * time) / #partials
+    end
+    return sum * min(time * 2000, 1)
+end
+
+-- The clockwork's second: one tooth falls and then, a little lower, the next.
+local function tick(time)
+    local brass = {1, 1.47, 2.09, 3.4}
+    return strike(time - 0.05, 1700, brass, 60) + strike(time - 0.55, 1350, brass, 60)
+end
+
+local function bell(time)
+    return strike(time, 392, {0.5, 1, 1.19, 1.5, 2, 2.67, 4.1}, 3) * smoothstep(1.5, 1, time)
+end
+
+save_sound("sounds/tick@81", 1, tick)
+save_sound("sounds/bell@82", 1.5, bell)
+
 save_texture("textures/metal@51", 128, 128, metal)
 save_texture("textures/wood@52", 128, 256, wood)
 save_texture("textures/chart@53", 128, 512, chart)
@@ -376,4 +432,5 @@ save_mesh("meshes/arm_moon@71", arm(0.8, 0.4, 0.025, 0.1))
 for i, teeth in ipairs{12, 16, 24, 32, 36} do
     save_mesh("meshes/gear" .. teeth .. "@" .. 71 + i, gear(teeth))
 end
+save_mesh("meshes/cloth@79", cloth(2.2, 12))
 save_moth_joints("meshes/moth@78", save_mesh("meshes/moth@77", moth()))

@@ -1,3 +1,4 @@
+#include "objs/base/tuvo_dbg.h"
 #include "objs/base/tuvo_profiler.h"
 #include "tests/app_fixture.h"
 
@@ -78,9 +79,10 @@ TEST_F(AppScriptTest, TheContextHoldsWhatThereIs) {
         {"context.Dbg", "nil"},
         {"context.App=nil return", "1: This variable is immutable"},
     });
-    SfxExit();
-    EXPECT_EQ(run("context.Sfx"), "nil");
-    SfxInit();
+    dbg = reinterpret_cast<_Dbg *>(this);
+    run("context=Ctx:Get() return");
+    dbg = nullptr;
+    EXPECT_EQ(run("context.Dbg"), "nil");
 }
 
 TEST_F(AppScriptTest, Sockets) {

@@ -1,5 +1,6 @@
 #include "tests/script.h"
 #include "tests/written.h"
+#include "wrap/tuvo_settings.h"
 
 struct Plant {
     float height = 1;
@@ -46,4 +47,38 @@ TEST(SavedMembers, ThatNameOtherRecordsFollowTheirCopies) {
     }
     state.run("Oak.neighbour=77 return 0");
     EXPECT_EQ(plant.neighbour, 77u);
+}
+
+struct Lamp {
+    float power = 0.5f;
+    bool is_on = true;
+    vec2 place = {1, 2};
+    int changes = 0;
+};
+static void change(Lamp *lamp) { ++lamp->changes; }
+
+TEST(Settings, AreReadAloneAndSetTogetherAlsoByTheirText) {
+    static const std::vector<ScriptMember> kLamp =
+        settings<Lamp, change, &Lamp::power, &Lamp::is_on, &Lamp::place>("Set", ",lamp state");
+    static const ScriptClass kLamps[] = {script_class<Lamp>("Lamp", kLamp)};
+    static Lamp lamp;
+    static const ScriptVariable kLampVariables[] = {
+        {"lmp", &script_type<Lamp>, []() -> const void * { return &lamp; }, true}};
+    static const ScriptModule kLampModule = {.name = "Lamps", .classes = kLamps, .variables = kLampVariables};
+    std::vector<const ScriptModule *> modules(ScriptModules().begin(), ScriptModules().end());
+    modules.push_back(&kLampModule);
+    ScriptState state(modules);
+    state.run("lmp=Lamps.lmp return 0");
+    auto written = [] { return WrittenText([](LuaText *text) { ScriptSave(text, "lmp", &lamp); }); };
+
+    std::string text = written();
+    EXPECT_EQ(text, "lmp:Set(0.500000,true,Vec2:Set(1.000000,2.000000))\n");
+    state.run("lmp:Set(3,false,Vec2:Set(5,6)) return 0");
+    state.expect({{"lmp.power", "3"}, {"lmp.is_on", "false"}, {"lmp.place.y", "6"}});
+    EXPECT_THAT(state.run("lmp:Set(1,{},Vec2:Set(5,6))"),
+                testing::HasSubstr("(arg 3), expected 'lamp state'"));
+    EXPECT_THAT(state.run("lmp.power=1 return 0"), testing::HasSubstr("immutable"));
+    EXPECT_EQ(lamp.changes, 1);
+    state.run(text + "return 0");
+    EXPECT_EQ(written(), text);
 }

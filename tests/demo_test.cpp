@@ -305,3 +305,204 @@ TEST_F(DemoTest, ThePlayerGoesToAPlanetLooksAroundAndStartsTheClockwork) {
         end)"),
                 testing::HasSubstr("arrived"));
 }
+
+// OpenAL writes what it would play. A mark is how much it has written so far.
+struct DemoSoundTest : DemoTest {
+    DemoSoundTest() {
+        write("sound.conf",
+              "drivers = wave\nsample-type = int16\nchannels = stereo\n[wave]\nfile = heard.wav\n");
+        setenv("ALSOFT_CONF", std::filesystem::absolute("sound.conf").c_str(), 1);
+        unsetenv("ALSOFT_DRIVERS");
+    }
+    ~DemoSoundTest() override {
+        unsetenv("ALSOFT_CONF");
+        setenv("ALSOFT_DRIVERS", "none", 1);
+    }
+
+    struct Part {
+        size_t start, end;
+    };
+    struct Loudness {
+        double left = 0, right = 0;
+
+        double both() const { return left + right; }
+    };
+
+    void listen() {
+        std::istringstream printed(play(R"(
+            local scene, view, camera, bell, distance, turn
+            local function mark(name)
+                local file = io.open("../heard.wav")
+                io.stderr:write(("mark %s %d\n"):format(name, file:seek("end")))
+                file:close()
+            end
+            local function wait(seconds)
+                local start = App.stats.last_sync
+                while App.stats.last_sync - start < 1000 * seconds do coroutine.yield() end
+            end
+            local function hear(name, seconds)
+                mark(name)
+                wait(seconds)
+                mark(name)
+            end
+            local function look(new_distance, new_turn)
+                distance, turn = new_distance, new_turn
+                for _ = 1, 3 do coroutine.yield() end -- frames may take long here
+                wait(0.5)
+            end
+
+            local listen = coroutine.wrap(function()
+                look(3, 0)
+                hear("near", 2)
+                look(60, 0)
+                hear("far", 1)
+                look(3, 180)
+                hear("turned", 1)
+                distance = nil
+                os.execute("xdotool key space")
+                while App.stats.time_scale == 1 do coroutine.yield() end
+                wait(2)
+                hear("silence", 0.5)
+                local x, y = project(scene:GetObject("saturn").model_matrix.r3)
+                os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
+                while bell.state == 0 do coroutine.yield() end
+                while bell.state == 1 do coroutine.yield() end
+                wait(0.5)
+                App:Stop()
+            end)
+            function OnDraw()
+                scene = App:GetScene("orrery")
+                view, camera = scene:GetObject("view"), scene:GetObject("camera")
+                bell = scene:GetObject("bell").data.soundsource
+                if distance then
+                    view.location, camera.location.z, view.rotation.z = Vec3:Set(0, 0, 0.8), distance, turn
+                    view:Update(false, true)
+                end
+                listen()
+            end)"));
+        parts.clear();
+        std::string word, name;
+        for (size_t place; printed >> word;) {
+            if (word != "mark" || !(printed >> name >> place)) continue;
+            auto [part, is_new] = parts.try_emplace(name, Part{place, place});
+            part->second.end = place;
+        }
+        wave = read("heard.wav");
+    }
+
+    // Samples are pairs of 16 bits.
+    Loudness loudness(size_t start, size_t end) {
+        Loudness sum;
+        size_t count = 0;
+        for (size_t i = start / 4 * 4; i + 4 <= std::min(end, wave.size()); i += 4, ++count) {
+            int16_t sample[2];
+            memcpy(sample, &wave[i], sizeof sample);
+            sum.left += sample[0] * sample[0];
+            sum.right += sample[1] * sample[1];
+        }
+        return {std::sqrt(sum.left / double(count)), std::sqrt(sum.right / double(count))};
+    }
+    Loudness loudness(const char *name) { return loudness(parts[name].start, parts[name].end); }
+
+    // Moments that are much louder than the one before, of which there are 20 a second.
+    int count_ticks(const char *name) {
+        static constexpr size_t kMoment = 44100 * 4 / 20;
+        int ticks = 0;
+        for (size_t at = parts[name].start + kMoment; at + kMoment < parts[name].end; at += kMoment) {
+            ticks += loudness(at, at + kMoment).both() > 3 * loudness(at - kMoment, at).both();
+        }
+        return ticks;
+    }
+
+    std::map<std::string, Part> parts;
+    std::string wave;
+};
+
+TEST_F(DemoSoundTest, TheClockworkTicksAndPlanetsRingAlsoOnceItIsSaved) {
+    for (bool is_saved : {false, true}) {
+        if (is_saved) save_all("false");
+        listen();
+        ASSERT_EQ(parts.size(), 4u);
+        Loudness near = loudness("near"), far = loudness("far"), turned = loudness("turned");
+        EXPECT_NEAR(count_ticks("near"), 4, 1);
+        EXPECT_GT(near.both(), 3 * far.both());
+        EXPECT_GT(near.right, 1.2 * near.left);
+        EXPECT_GT(turned.left, 1.2 * turned.right);
+        double silence = loudness("silence").both();
+        EXPECT_LT(silence, far.both() / 10);
+
+        // Saturn's bell is slower than the others: it is over after two seconds.
+        static constexpr size_t kSecond = 44100 * 4;
+        size_t bell = parts["silence"].end;
+        while (bell < wave.size() && loudness(bell, bell + 4000).both() < 20 * silence) bell += 4000;
+        double ring = loudness(bell, bell + kSecond / 2).both();
+        double echo = loudness(bell + kSecond * 21 / 10, bell + kSecond * 23 / 10).both();
+        EXPECT_GT(ring, 20 * silence);
+        EXPECT_GT(echo, 5 * silence);
+        EXPECT_LT(echo, ring / 5);
+    }
+}
+
+// The App's time goes on by hand, so that everything falls the same way each time.
+TEST_F(DemoTest, MarblesRollStrikeAndSinkIntoTheCloth) {
+    const char *throw_marbles = R"(
+        Lib:AddAsset("listener", Asset.AssetType.kScript)
+        local listener = Script.New("listener")
+        listener.source:SetData([==[
+            local struck = {}
+            function OnContact()
+                local contact = event.contact
+                local is_first = contact.physicobject0.object.uid == this.uid
+                local other = is_first and contact.physicobject1 or contact.physicobject0
+                local name = other.object.name
+                if not struck[name] then print(this.name .. " strikes " .. name) end
+                struck[name] = true
+            end
+        ]==], 0)
+        listener:Build()
+
+        local scene
+        local function wait(frames, seconds)
+            for _ = 1, frames do
+                App.stats.time_scale, App.stats.app_time = 0, App.stats.app_time + seconds
+                coroutine.yield()
+            end
+        end
+        local function throw(name, place)
+            local x, y = project(place)
+            os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
+            local count = scene.object_count
+            while scene.object_count == count do wait(1, 0) end
+            local marble = scene:GetObjectAt(count)
+            marble.name, marble.physicobject.material_callback = name, true
+            local thread = marble.handler:AddThread("")
+            thread:SetScript(listener)
+            thread.enabled = true
+            return marble
+        end
+
+        OnUpdate = coroutine.wrap(function()
+            scene = App:GetScene("orrery")
+            wait(4, 1)
+            local cloth = scene:GetObject("cloth")
+            local before = cloth.bounds.min.z
+            local marble = throw("first", Vec3:Set(-3.9, -2.9, 0))
+            wait(6, 1)
+            local sinks, hangs = cloth.bounds.min.z < before - 0.02, marble.location.z > 0.23
+            print("first hangs " .. tostring(sinks) .. " " .. tostring(hangs))
+            marble = throw("second", Vec3:Set(0.3, -2.9, 0))
+            wait(2, 0.1)
+            throw("third", Vec3:Set(0.3, -2.9, 0))
+            wait(8, 1)
+            print(("second lies at %.1f"):format(marble.location.z))
+            App:Stop()
+        end))";
+    for (const char *saved : {"no", "yes"}) {
+        if (*saved == 'y') save_all("false");
+        std::string printed = play(throw_marbles);
+        for (const char *line : {"first strikes cloth", "first hangs true true", "second strikes chart",
+                                 "second strikes stand", "third strikes second", "second lies at 0.2"}) {
+            EXPECT_THAT(printed, testing::HasSubstr(line)) << "saved: " << saved;
+        }
+    }
+}

@@ -1,4 +1,5 @@
 // Morphing meshes in a real window, beside a still object of the same mesh.
+#include "objs/mesh/tuvo_convexhull.h"
 #include "objs/mesh/tuvo_morphtarget.h"
 #include "objs/mesh/tuvo_staticmesh.h"
 #include "objs/mesh/tuvo_surface.h"
@@ -244,4 +245,26 @@ TEST_F(MorphTest, MixesWhatTheOptionsSay) {
         EXPECT_LT(VecDistance(mixed.layers[0].tangent, test.tangent), 0.003f) << test.options;
         EXPECT_EQ(mixed.colors[0], test.color) << test.options;
     }
+}
+
+// Whoever simulates the mesh says where its points are and knows the bounds. Normals are the world's then.
+TEST_F(MorphTest, PointsMayBeDraped) {
+    run(R"(
+        local shader = shader('normals', 'varying vec3 n; void main() { gl_FragColor = vec4(n, 1); }',
+            'uniform mat3 gfx_NormalMatrix; uniform mat4 gfx_ModelViewProjectionMatrix; varying vec3 n;' ..
+            'attribute vec3 POSITION; void main() { n = gfx_NormalMatrix * vec3(0, 1, 0);' ..
+            'gl_Position = gfx_ModelViewProjectionMatrix * vec4(POSITION, 1); }')
+        msh:SetMaterial(0, 1, 0, material('normals', shader))
+        face.rotation = Vec4:Set(0, 0, -90, 0))");
+    EXPECT_EQ(draw(), "r.../..../..../g...");
+    DynamicMesh *mesh = face();
+    for (vec3 point : SideDataItems<vec3>(GeometryBuildConvexHull(&mesh->mesh->geometry)->points))
+        mesh->draped.push_back({point + vec3{0, 0.5f, 0}, {}});
+    mesh->is_draped_anew = true;
+    EXPECT_EQ(draw(), ".g../..../..../g...");
+    ObjectSetWorldBox(mesh->object, {-1, -1, -1}, {1, 1, 1});
+    EXPECT_EQ(pick(-0.25f, 0.75f), "face");
+    mesh->draped.pop_back(); // of another mesh
+    mesh->is_draped_anew = true;
+    EXPECT_EQ(draw(), "r.../..../..../g...");
 }

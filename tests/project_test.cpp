@@ -32,6 +32,8 @@ TEST_P(ProjectTest, PrintsWhatIsExpected) {
         printed.replace(at, folder.native().size(), "...");
     }
     printed = std::regex_replace(printed, std::regex("\\(0x[0-9a-fx]+\\)"), "(0x...)");
+    // A project that asks for another sound device has its report once more.
+    printed = std::regex_replace(printed, std::regex("(ALC?_[A-Z_]+: .*\n+)+"), "");
     EXPECT_EQ(printed, TestFolder::read(folder / "expected.txt"));
 }
 

@@ -1,6 +1,7 @@
 #include "objs/animation/tuvo_anm.h"
 #include "objs/app/tuvo_app.h"
 #include "objs/bind/tuvo_bind.h"
+#include "objs/physics/tuvo_world.h"
 
 static const ScriptMember kAnm[] = {
     number("revision", &_Anm::revision),
@@ -12,8 +13,9 @@ static const ScriptMember kAnm[] = {
     method("ClearQueue", AnmClearQueue),
     method("ProcessQueue", AnmProcessQueue),
     method("Update",
-           [](bool selected_only, bool, bool) {
+           [](bool selected_only, bool with_physics, bool) {
                if (app) AnmUpdate(&app->scenes, selected_only);
+               if (with_physics && app_world && !AppIsRunning()) WorldUpdate(app_world);
            }),
 };
 

@@ -3,6 +3,7 @@
 #include "objs/app/tuvo_queue.h"
 #include "objs/app/tuvo_scenelist.h"
 #include "objs/bind/tuvo_bind.h"
+#include "objs/physics/tuvo_world.h"
 
 static const ScriptMember kApp[] = {
     number("state", &app_run.state, kReadOnly),
@@ -19,6 +20,7 @@ static const ScriptMember kApp[] = {
     number("play_fullscreen", &_App::play_fullscreen).records(ScriptMember::kNever).saved(),
     view("listener", &_App::listener, kReadOnly).saved(),
     text("platform", &_App::platform),
+    reference("world", &app_world),
 
     method("Start", [] { return AppStart(nullptr, nullptr); }),
     method("Play", AppPlay),
@@ -56,6 +58,8 @@ static const ScriptMember kApp[] = {
                return code >= 0 && code < int32_t(std::size(app_input.keys)) ? app_input.keys[code]
                                                                              : Key{-1, false};
            }),
+    method("AddPhysics", AppAddPhysics),
+    method("RemovePhysics", AppRemovePhysics),
     method("UpdateSoundConfig", AppUpdateSoundConfig),
 };
 

@@ -14,17 +14,12 @@ static const ScriptMember kAppStats[] = {
 
 static Object *get_object(AppListener *listener) { return listener->object; }
 
-static void set_object(AppListener *listener, Object *object) {
-    listener->object = object;
-    listener->velocity = {};
-}
-
-static void set_velocity(AppListener *listener, vec3 velocity) { listener->velocity = velocity; }
+static void set_object(AppListener *, Object *object) { AppSetListener(object); }
 
 static bool get_auto_velocity(AppListener *listener) { return listener->auto_velocity; }
 
 static void set_auto_velocity(AppListener *listener, bool automatic) {
-    if (automatic && !listener->auto_velocity) listener->velocity = {};
+    if (automatic && !listener->auto_velocity) listener->velocity = listener->last_position = {};
     listener->auto_velocity = automatic;
 }
 
@@ -33,7 +28,7 @@ static const ScriptMember kAppListener[] = {
     number("meters_per_unit", &AppListener::meters_per_unit).saved(),
     property("auto_velocity", "bool", get_auto_velocity, set_auto_velocity).saved(),
     property("object", "Object *", get_object, set_object),
-    live("velocity", "applistener_velocity", &AppListener::velocity, set_velocity),
+    live("velocity", "applistener_velocity", &AppListener::velocity, AppSetListenerVelocity),
     number("mute", &AppListener::mute).records(ScriptMember::kNever),
 };
 
@@ -54,6 +49,7 @@ static const ScriptMember kAppEvent[] = {
     reference("action", &AppEvent::action),
     reference("channel", &AppEvent::channel),
     number("actuator_index", &AppEvent::actuator_index, kReadOnly),
+    view("contact", &AppEvent::contact, kReadOnly),
     number("touche_count", &AppEvent::touche_count, kReadOnly),
     property("accelerometer", no_reading),
     property("gyroscope", no_reading),
@@ -93,7 +89,7 @@ static const ScriptMember kKey[] = {
 };
 
 static const ScriptClass kClasses[] = {
-    script_class<AppEvent>("AppEvent", kAppEvent), script_class<AppListener>("AppListener", kAppListener),
+    script_class<AppEvent>("AppEvent", kAppEvent), script_class<AppListener>("AppListener", kAppListener, kZeroIsFalse),
     script_class<AppStats>("AppStats", kAppStats), script_class<Touche>("Touche", kTouche),
     script_class<Gamepad>("Gamepad", kGamepad),    script_class<Key>("Key", kKey),
 };

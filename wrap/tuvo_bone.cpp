@@ -11,6 +11,7 @@ static void save_rotation_mode(const Bone *bone, LuaText *text) {
 
 static const ScriptMember kBone[] = {
     reference("skeletalmesh", &Bone::skeletalmesh),
+    reference("physicobject", &Bone::physicobject),
     count("attachment_count", &Bone::attachments),
     copy("skin_matrix", &Bone::skin_matrix, kReadOnly),
     flags("flags", &Bone::flags).saved(save_rotation_mode),
@@ -24,6 +25,8 @@ static const ScriptMember kBone[] = {
     bit<kBoneSelected>("selected", &Bone::flags).saved(),
     bit<kBoneVisible>("visible", &Bone::flags).saved(),
     view("pose_matrix", &Bone::pose_matrix),
+    method("AddPhysics", BoneAddPhysics),
+    method("RemovePhysics", BoneRemovePhysics),
     method("GetAttachment",
            [](Bone *bone, const char *name) { return ObjectGetAttachment(bone->attachments, name); }),
     method("GetAttachmentAt", Attachments::get),

@@ -11,7 +11,7 @@ template <const auto &Members> struct ScriptPass<GfxNumber<Members>> : ScriptPas
 // One pixel of the bound framebuffer, each part from 0 to 255.
 static vec4 read_pixel(int32_t x, int32_t y) {
     uint8_t pixel[4] = {};
-    GfxCall("GfxReadPixels", glReadPixels, x, y, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel);
+    ProfilerCall("GfxReadPixels", glReadPixels, x, y, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel);
     return {float(pixel[0]), float(pixel[1]), float(pixel[2]), float(pixel[3])};
 }
 

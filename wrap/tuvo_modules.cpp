@@ -16,23 +16,35 @@ extern const ScriptModule kUtilsModule;
 extern const ScriptModule kValuesModule;
 
 extern const ScriptModule kActionModule;
+extern const ScriptModule kAnchorConstraintModule;
+extern const ScriptModule kAngularJointConstraintModule;
 extern const ScriptModule kAnimationModule;
 extern const ScriptModule kApplicationModule;
 extern const ScriptModule kArmatureModule;
 extern const ScriptModule kAssetModule;
+extern const ScriptModule kAudioEffectModule;
+extern const ScriptModule kAudioFilterModule;
+extern const ScriptModule kAudioPresetModule;
+extern const ScriptModule kBallConstraintModule;
 extern const ScriptModule kBoneModule;
 extern const ScriptModule kBoundsModule;
 extern const ScriptModule kCameraModule;
 extern const ScriptModule kChannelModule;
+extern const ScriptModule kColliderModule;
+extern const ScriptModule kCollisionLayerModule;
 extern const ScriptModule kCurveModule;
 extern const ScriptModule kDistributionModule;
 extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEntityModule;
+extern const ScriptModule kFixedConstraintModule;
 extern const ScriptModule kFrameBufferModule;
+extern const ScriptModule kGenericConstraintModule;
 extern const ScriptModule kGeometryModule;
 extern const ScriptModule kGraphicsModule;
 extern const ScriptModule kHandlerModule;
+extern const ScriptModule kHingeConstraintModule;
 extern const ScriptModule kLightSourceModule;
+extern const ScriptModule kLinearJointConstraintModule;
 extern const ScriptModule kLvmThreadModule;
 extern const ScriptModule kMaterialModule;
 extern const ScriptModule kMeshModule;
@@ -44,23 +56,36 @@ extern const ScriptModule kParticleModifierModule;
 extern const ScriptModule kParticleNetworkModule;
 extern const ScriptModule kParticlesModule;
 extern const ScriptModule kParticleSystemModule;
+extern const ScriptModule kPhysicMaterialModule;
+extern const ScriptModule kPhysicObjectModule;
+extern const ScriptModule kPinConstraintModule;
 extern const ScriptModule kPoseModule;
 extern const ScriptModule kRenderLayerModule;
+extern const ScriptModule kRigidBodyModule;
+extern const ScriptModule kRigidConstraintModule;
 extern const ScriptModule kSamplerModule;
 extern const ScriptModule kSceneModule;
 extern const ScriptModule kScriptModule;
 extern const ScriptModule kShaderModule;
 extern const ScriptModule kSkeletalMeshModule;
 extern const ScriptModule kSkeletonModule;
+extern const ScriptModule kSliderConstraintModule;
 extern const ScriptModule kSocketModule;
+extern const ScriptModule kSoundBufferModule;
+extern const ScriptModule kSoundGroupModule;
+extern const ScriptModule kSoftBodyModule;
+extern const ScriptModule kSoftConstraintModule;
 extern const ScriptModule kSoundModule;
+extern const ScriptModule kSoundSourceModule;
 extern const ScriptModule kStaticMeshModule;
 extern const ScriptModule kStreamModule;
 extern const ScriptModule kTexmapModule;
 extern const ScriptModule kTextureModule;
 extern const ScriptModule kTrackModule;
+extern const ScriptModule kTwistConstraintModule;
 extern const ScriptModule kUtilityModule;
 extern const ScriptModule kVariableModule;
+extern const ScriptModule kWorldModule;
 
 std::span<const ScriptModule *const> ScriptModules() {
     // clang-format off
@@ -124,6 +149,31 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kParticleDataModule,
         &kDistributionModule,
         &kParticleModifierModule,
+        &kSoundBufferModule,
+        &kSoundSourceModule,
+        &kSoundGroupModule,
+        &kAudioFilterModule,
+        &kAudioEffectModule,
+        &kAudioPresetModule,
+        &kWorldModule,
+        &kCollisionLayerModule,
+        &kPhysicMaterialModule,
+        &kPhysicObjectModule,
+        &kColliderModule,
+        &kRigidBodyModule,
+        &kSoftBodyModule,
+        &kSoftConstraintModule,
+        &kPinConstraintModule,
+        &kAnchorConstraintModule,
+        &kLinearJointConstraintModule,
+        &kAngularJointConstraintModule,
+        &kRigidConstraintModule,
+        &kBallConstraintModule,
+        &kFixedConstraintModule,
+        &kHingeConstraintModule,
+        &kTwistConstraintModule,
+        &kSliderConstraintModule,
+        &kGenericConstraintModule,
     };
     // clang-format on
     return kModules;

@@ -68,6 +68,7 @@ static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::
         flags("renderlayer_mask", &Object::renderlayer_mask).saved(),
         view("bounds", &Object::bounds, kReadOnly).saved(),
         reference("scene", &Object::scene),
+        reference("physicobject", &Object::physicobject),
         reference("root", &Object::root),
         reference("root_bone", &Object::root_bone),
         view("data", &Object::data, kReadOnly),
@@ -102,6 +103,8 @@ static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::
         method("RemoveAttachment", ObjectRemoveAttachment),
         method("RemoveAttachmentAt", Attachments::remove<ObjectRemoveAttachment>),
         method("SwapAttachments", Attachments::swap),
+        method("AddPhysics", ObjectAddPhysics),
+        method("RemovePhysics", ObjectRemovePhysics),
         method("AddVariable", ObjectAddVariable).expects(",VariableType const"),
         method("GetVariable", ObjectGetVariable),
         method("GetVariableIndex", Variables::index),
@@ -112,12 +115,13 @@ static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::
         method("Attach", attach),
         method("Detach", ObjectDetach),
         method("Duplicate", ObjectDuplicate).expects("int const"),
-        method("Update", [](Object *object, bool, bool with_bounds) { ObjectUpdate(object, with_bounds); }),
+        method("Update", [](Object *object, bool with_physics,
+                            bool with_bounds) { ObjectUpdate(object, with_bounds, with_physics); }),
         // Gives whether colliders have to follow the bounds.
         method("UpdateBounds",
                [](Object *object, bool, bool) {
                    ObjectUpdateBounds(object);
-                   return false;
+                   return object->physicobject != nullptr;
                }),
         method("Convert", ObjectConvert).expects("ObjectType const"),
     },

@@ -4,10 +4,14 @@
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/scene/tuvo_entity.h"
 #include "objs/scene/tuvo_sceneray.h"
+#include "objs/sound/tuvo_audiopreset.h"
+#include "objs/sound/tuvo_soundgroup.h"
 #include "wrap/tuvo_adders.h"
 #include "wrap/tuvo_listed.h"
 
+using AudioPresets = Listed<&Scene::audiopresets>;
 using Layers = Listed<&Scene::renderlayers>;
+using SoundGroups = Listed<&Scene::soundgroups>;
 using SubScenes = Listed<&Scene::subscenes>;
 using Variables = Listed<&Scene::variables>;
 
@@ -36,6 +40,8 @@ static const std::vector<ScriptMember> kScene = ObjectAdders<SceneAddObject>::ad
     count("object_count", &Scene::objects),
     count("renderlayer_count", &Scene::renderlayers),
     count("subscene_count", &Scene::subscenes),
+    count("soundgroup_count", &Scene::soundgroups),
+    count("audiopreset_count", &Scene::audiopresets),
     count("variable_count", &Scene::variables),
     view("handler", &Scene::handler, kReadOnly),
     view("animation", &Scene::animation, kReadOnly),
@@ -65,6 +71,18 @@ static const std::vector<ScriptMember> kScene = ObjectAdders<SceneAddObject>::ad
     method("SetSubSceneIndex", set_subscene_index).expects(",unsigned char const"),
     method("RemoveSubScene", SceneRemoveSubScene).expects("int const,"),
     method("SwapSubScenes", SubScenes::swap),
+    method("AddSoundGroup", SceneAddSoundGroup),
+    method("GetSoundGroup", SoundGroups::find),
+    method("GetSoundGroupAt", SoundGroups::get),
+    method("GetSoundGroupIndex", SoundGroups::index),
+    method("RemoveSoundGroup", SceneRemoveSoundGroup),
+    method("RemoveSoundGroupAt", SoundGroups::remove<SceneRemoveSoundGroup>),
+    method("AddAudioPreset", SceneAddAudioPreset).expects(",AudioPresetType const"),
+    method("GetAudioPreset", AudioPresets::find),
+    method("GetAudioPresetAt", AudioPresets::get),
+    method("GetAudioPresetIndex", AudioPresets::index),
+    method("RemoveAudioPreset", SceneRemoveAudioPreset),
+    method("RemoveAudioPresetAt", AudioPresets::remove<SceneRemoveAudioPreset>),
     method("AddVariable", SceneAddVariable).expects(",VariableType const"),
     method("GetVariable", Variables::find),
     method("GetVariableIndex", Variables::index),

@@ -11,6 +11,13 @@ static AudioEffect *get_effect(uint8_t slot) {
 static float get_gain(uint8_t slot) { return is_slot(slot) ? sfx->effect_slots[slot].gain : -1; }
 
 static const ScriptMember kSfx[] = {
+    number("buffer_count", &_Sfx::buffer_count, kReadOnly),
+    number("source_count", &_Sfx::source_count, kReadOnly),
+    count("mono_count", &_Sfx::mono_list),
+    count("stereo_count", &_Sfx::stereo_list),
+    count("playlist_count", &_Sfx::mono_list), // all of them take part in the hand-out of voices
+    text("device_specifier", &_Sfx::device_specifier),
+    text("capture_device_specifier", &_Sfx::capture_device_specifier),
     view("soundconfig", &_Sfx::soundconfig, kReadOnly),
     view("soundsettings", &_Sfx::soundsettings, kReadOnly),
     flags("effectslot_mask", &_Sfx::effectslot_mask),
@@ -21,7 +28,7 @@ static const ScriptMember kSfx[] = {
     method("GetEffectSlotGain", get_gain),
 };
 
-static const ScriptClass kMainClasses[] = {script_class<_Sfx>("_Sfx", kSfx, kSingleton)};
+static const ScriptClass kMainClasses[] = {script_class<_Sfx>("_Sfx", kSfx, kSingleton | kZeroIsFalse)};
 
 static const ScriptVariable kMainVariables[] = {singleton<sfx>("Sfx")};
 
@@ -34,20 +41,29 @@ static const ScriptMember kSfxConfig[] = {
     number("hrtf", &SfxConfig::hrtf).saved(),
 };
 
-static const ScriptMember kSfxSettings[] = {
-    number("distance_model", &SfxSettings::distance_model)
+template <auto Field> static ScriptMember setting(const char *name, const char *expected) {
+    using Value = std::remove_reference_t<decltype(std::declval<SfxSettings>().*Field)>;
+    return property(
+               name, expected, Field,
+               +[](SfxSettings *settings, Value value) {
+                   settings->*Field = value;
+                   SfxSendSettings();
+               })
         .records(ScriptMember::kNever)
-        .expects("DistanceModel")
-        .saved(),
-    number("source_model", &SfxSettings::source_model).records(ScriptMember::kNever).saved(),
-    number("speed_of_sound", &SfxSettings::speed_of_sound).records(ScriptMember::kNever).saved(),
-    number("doppler_factor", &SfxSettings::doppler_factor).records(ScriptMember::kNever).saved(),
-    number("doppler_velocity", &SfxSettings::doppler_velocity).records(ScriptMember::kNever).saved(),
+        .saved();
+}
+
+static const ScriptMember kSfxSettings[] = {
+    setting<&SfxSettings::distance_model>("distance_model", "DistanceModel"),
+    setting<&SfxSettings::source_model>("source_model", "bool"),
+    setting<&SfxSettings::speed_of_sound>("speed_of_sound", "float"),
+    setting<&SfxSettings::doppler_factor>("doppler_factor", "float"),
+    setting<&SfxSettings::doppler_velocity>("doppler_velocity", "float"),
 };
 
 static const ScriptClass kClasses[] = {
-    script_class<SfxConfig>("SfxConfig", kSfxConfig),
-    script_class<SfxSettings>("SfxSettings", kSfxSettings),
+    script_class<SfxConfig>("SfxConfig", kSfxConfig, kZeroIsFalse),
+    script_class<SfxSettings>("SfxSettings", kSfxSettings, kZeroIsFalse),
 };
 
 static const ScriptConstant kDistanceModel[] = {

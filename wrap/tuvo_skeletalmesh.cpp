@@ -43,7 +43,7 @@ static const ScriptMember kSkeletalMesh[] = {
     method("GetBoneAt", SkeletalMeshGetBoneAt),
     method("SetBindPose", set_bind_pose),
     method("CalculatePose", calculate_pose),
-    method("UpdatePose", [](SkeletalMesh *mesh, bool) { return SkeletalMeshUpdatePose(mesh); }),
+    method("UpdatePose", SkeletalMeshUpdatePose),
     method("HaveSelection", have_selection),
     method("RetargetAction", SkeletalMeshRetargetAction),
     method("GetPose", SkeletalMeshGetPose),

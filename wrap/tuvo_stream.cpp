@@ -1,5 +1,6 @@
 #include "objs/base/tuvo_stream.h"
 #include "objs/bind/tuvo_bind.h"
+#include "objs/lib/tuvo_sidedata.h"
 
 // A count of 0 means the text up to its first NUL; no count reaches beyond the string.
 static std::string_view take(std::string_view text, uint32_t count) {
@@ -11,8 +12,10 @@ static std::span<const uint8_t> StreamBytes(Stream *stream) {
     return {reinterpret_cast<const uint8_t *>(stream->data), stream->size};
 }
 
+// While a side file runs, the bytes are what is stored: then they only fill what is empty.
 static void StreamSetText(Stream *stream, std::string_view text, uint32_t count) {
-    if (stream && text.data()) StreamSetData(stream, take(text, count));
+    if (!stream || !text.data() || (stream->data && SideDataIsLoading())) return;
+    StreamSetData(stream, take(text, count));
 }
 
 static Stream *StreamInit() { return new Stream; }

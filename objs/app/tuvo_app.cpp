@@ -20,6 +20,9 @@
 #include "objs/math/tuvo_random.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objecttext.h"
+#include "objs/physics/tuvo_rigidbody.h"
+#include "objs/physics/tuvo_world.h"
+#include "objs/skeleton/tuvo_skeletalmesh.h"
 
 #include <filesystem>
 
@@ -135,9 +138,11 @@ int32_t AppStart(const char *package_path, const char *password, int32_t key_siz
     app_run.stats.app_time = 0; // the clocks of what is rewound begin here
     AnmRewind();
     rewind_objects();
+    AppStartSounds();
     AppPlay();
     app_run.stats = {};
     app_clear_input();
+    if (app_world) WorldSync(app_world);
     return app->orientation;
 }
 
@@ -149,21 +154,24 @@ void app_raise(int event, const Prelude &prelude) {
     EventRaise(&app->handler, event, prelude, [] {});
 }
 
-static bool app_change_state(RunState state, int event) {
+static void no_sounds() {}
+
+static bool app_change_state(RunState state, int event, void (*change_sounds)() = no_sounds) {
     if (app_run.state == state) return false;
     app_run.state = state;
+    change_sounds();
     app_raise(event);
     return true;
 }
 
 bool AppPlay() {
     ProfilerZone zone("AppPlay");
-    return app_change_state(kPlay, app_run.state == kPause ? kOnResume : kOnPlay);
+    return app_change_state(kPlay, app_run.state == kPause ? kOnResume : kOnPlay, AppResumeSounds);
 }
 
 bool AppPause() {
     ProfilerZone zone("AppPause");
-    return app_change_state(kPause, kOnPause);
+    return app_change_state(kPause, kOnPause, AppPauseSounds);
 }
 
 bool AppStop() {
@@ -189,6 +197,7 @@ void AppReset(bool reload) {
     app->stop_pending = false; // the script that it waits for goes too
     app_run.state = kStop;
     AppUnloadAll();
+    AppRemovePhysics();
     HandlerClear(&app->handler);
     LdbStop();
     app_run.stats = {};
@@ -256,6 +265,7 @@ static void update_scenes() {
 void AppUpdate(Scene *scene) {
     ProfilerZone zone("AppUpdate");
     RefHold hold;
+    SfxUpdateEffects();
     if (scene) {
         update_scene(scene);
     } else {
@@ -264,6 +274,12 @@ void AppUpdate(Scene *scene) {
     bool is_running = AppIsRunning();
     if (app_run.state == kStep) app_run.state = kPause;
     if (is_running) AnmUpdate(&app->scenes, false);
+    if (app_run.state == kPlay) {
+        ProfilerFrameBegin();
+        if (app_world) WorldUpdate(app_world);
+        AppMediaUpdate();
+        ProfilerFrameEnd();
+    }
     app_raise(kOnUpdate);
 }
 
@@ -282,6 +298,35 @@ void AppDraw() {
     app_raise(kOnDisplay);
 }
 
+static void add_physics(World *world, PhysicObject *physicobject) {
+    if (!physicobject) return;
+    WorldAddPhysicObject(world, physicobject);
+    if (!physicobject->rigidbody) return;
+    for (RigidConstraint *constraint : physicobject->rigidbody->constraints)
+        WorldAddRigidConstraint(world, constraint);
+}
+
+World *AppAddPhysics() {
+    if (app_world) return app_world;
+    ProfilerZone zone("AppAddPhysics");
+    World *world = WorldNew();
+    for (const Scene *scene : app->scenes) {
+        for (const Object *object : scene->objects) {
+            add_physics(world, object->physicobject);
+            const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(object);
+            for (size_t i = 0; mesh && i < mesh->bones.count; ++i)
+                add_physics(world, mesh->bones[i]->physicobject);
+        }
+    }
+    WorldOptimize(world);
+    return world;
+}
+
+void AppRemovePhysics() {
+    ProfilerZone zone("AppRemovePhysics");
+    WorldFree();
+}
+
 bool AppUpdateSoundConfig() {
     if (app->soundconfig == sfx->soundconfig) return false;
     ProfilerZone zone("AppUpdateSoundConfig");
@@ -297,4 +342,7 @@ void AppWriteLua(LuaText *text) {
     LuaTextPrint(text, "App:UpdateSoundConfig()\n");
     HandlerWriteLuaOf(app->handler, "App", text);
     SfxWriteLua(text);
+    if (!app_world) return;
+    LuaTextLocal(text, "wrl", "App:AddPhysics()");
+    ScriptSave(text, "wrl", app_world);
 }

@@ -2,6 +2,7 @@
 // states and the frame.
 #pragma once
 
+#include "objs/app/tuvo_media.h"
 #include "objs/base/tuvo_event.h"
 #include "objs/base/tuvo_luatext.h"
 #include "objs/base/tuvo_run.h"
@@ -15,16 +16,7 @@ struct AppRequest;
 struct Object;
 struct Scene;
 struct ScriptModule;
-
-// Where sound is heard from.
-struct AppListener {
-    RefOf<Object> object; // without one everything is silent
-    float gain = 0;
-    float meters_per_unit = 0; // of the world
-    vec3 velocity;
-    bool auto_velocity = false; // follows from how the object moves
-    bool mute = false;
-};
+struct World;
 
 struct _App {
     int32_t profile = 0;    // the graphics level that scripts and shaders are told
@@ -73,6 +65,9 @@ void AppReset(bool reload);
 void AppTick(float step_delta);         // seconds that pass in kStep; otherwise the clock decides
 void AppUpdate(Scene *scene = nullptr); // null for all
 void AppDraw();
+
+World *AppAddPhysics(); // with all that the scenes hold; the World that there is, if there is one
+void AppRemovePhysics();
 
 bool AppUpdateSoundConfig(); // false when the audio layer has this configuration already
 

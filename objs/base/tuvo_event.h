@@ -9,10 +9,13 @@
 struct Action;
 struct Camera;
 struct Channel;
+struct Collider;
 struct Material;
 struct Object;
 struct ParticleEmitter;
 struct Particles;
+struct PhysicMaterial;
+struct PhysicObject;
 struct RenderLayer;
 struct Scene;
 
@@ -57,6 +60,18 @@ enum EventType : int32_t {
     kEventCount
 };
 
+// Two PhysicObjects that met, and the point at which they touch if the event is about one. Zero otherwise.
+struct WorldContact {
+    RefOf<PhysicObject> physicobject0, physicobject1;
+    RefOf<PhysicMaterial> physicmaterial0, physicmaterial1;
+    RefOf<Collider> collider0, collider1;
+    vec3 point, normal;        // in the world, on the second
+    vec3 local0, local1;       // the point in the space of each
+    float distance = 0;        // negative while they penetrate; of two that only met, between their objects
+    int32_t lifetime = 0;      // in steps
+    float applied_impulse = 0; // in the last one
+};
+
 // What an event is about: nothing between events.
 struct EventRecords {
     RefOf<Object> object;
@@ -66,6 +81,7 @@ struct EventRecords {
     RefOf<Action> action;
     RefOf<Channel> channel;
     int32_t actuator_index = -1; // in the channel's list
+    WorldContact contact;
 };
 
 // What an event raised inside another one puts back when it is over.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <utility>
 
 static void append_number(std::string *line, double number, int decimals) {
     if (std::isnan(number)) {
@@ -100,6 +101,18 @@ void LuaTextMembers(LuaText *text, std::string_view record, std::initializer_lis
         lines += '\n';
     }
     text->complete &= StreamAppend(text->out, lines);
+}
+
+void LuaTextCall(LuaText *text, std::string_view record, std::string_view method,
+                 std::initializer_list<LuaValue> arguments) {
+    std::string line;
+    line.append(record).append(":").append(method);
+    char separator = '(';
+    for (const LuaValue &argument : arguments) {
+        line += std::exchange(separator, ',');
+        append_value(&line, argument);
+    }
+    text->complete &= StreamAppend(text->out, line + ")\n");
 }
 
 void luatext_local(LuaText *text, std::string_view variable) {

@@ -158,6 +158,9 @@ struct LuaMember {
     LuaValue value;
 };
 void LuaTextMembers(LuaText *text, std::string_view record, std::initializer_list<LuaMember> members);
+// Calls a method of it: hinge:SetMotor(true,2.000000,1.000000)
+void LuaTextCall(LuaText *text, std::string_view record, std::string_view method,
+                 std::initializer_list<LuaValue> arguments);
 
 // Assigns to a variable, with "local" the first time its name is used.
 void luatext_local(LuaText *text, std::string_view variable);

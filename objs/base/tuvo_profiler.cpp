@@ -21,6 +21,7 @@ void ProfilerClear() {
         zone.calls = zone.self_time = zone.total_time = 0;
         zone.start = zone.segment_start = now; // for those that are open
     }
+    pro->sounds.clear();
     for (int i = 0; i < kProfilerCounters; ++i) {
         if (i != kCountSoundStream) pro->counts[i] = {};
     }

@@ -59,6 +59,19 @@ struct ProfilerLayerTimer {
     float gpu_time = 0; // in milliseconds
 };
 
+// Of what the latest sound pass found playing.
+struct ProfilerSound {
+    std::string name; // of the scene, the object and the sound
+    uint8_t speaker_type = 0;
+    uint8_t priority = 0;
+    bool is_virtual = false; // it has no voice
+    bool is_stereo = false;
+    float distance = 0; // from the listener
+    float gain = 0;
+    float time = 0;    // seconds into the sound
+    uint32_t size = 0; // bytes of a stream's pieces; otherwise how many samples there are
+};
+
 struct _Pro {
     int32_t mode = 0;
     bool window_open = false;
@@ -69,6 +82,8 @@ struct _Pro {
     std::map<uint32_t, uint32_t> zone_of_id;
     uint32_t depth = 0;      // open zones
     uint32_t stack[32] = {}; // their places in the list; those opened deeper aren't measured
+
+    std::vector<ProfilerSound> sounds;
 
     std::map<std::array<uint32_t, 3>, ProfilerLayerTimer> layer_timers; // by the hashes of the three names
 };
@@ -109,6 +124,15 @@ struct ProfilerZone {
     ProfilerZone(const ProfilerZone &) = delete;
     ProfilerZone &operator=(const ProfilerZone &) = delete;
 };
+
+// Any call of OpenGL or OpenAL as a zone: ProfilerCall("GfxLinkProgram", glLinkProgram, program). Does nothing
+// where the context lacks the function.
+template <class Function, class... Arguments>
+auto ProfilerCall(ProfilerZoneName name, Function function, Arguments... arguments) {
+    ProfilerZone zone(name);
+    using Result = decltype(function(arguments...));
+    return function ? function(arguments...) : Result();
+}
 
 // Around an object's draw events, in mode 7. The last two take the hashes of the names.
 void profiler_renderlayer_timer(const char *scene, const char *layer, const char *object, int32_t a,

@@ -36,6 +36,7 @@ static void set_length(Stream *stream, uint64_t size, uint64_t cursor) {
     stream->data[size] = 0;
     stream->size = uint32_t(size);
     stream->cursor = uint32_t(cursor);
+    ++stream->changes;
 }
 
 static void take_buffer(Stream *stream, char *data, uint64_t size, uint64_t capacity) {
@@ -179,6 +180,7 @@ uint32_t StreamRead(Stream *stream, void *destination, uint32_t count) {
 uint32_t StreamWrite(Stream *stream, std::string_view data) {
     uint32_t count = uint32_t(data.copy(stream->data + stream->cursor, stream->size - stream->cursor));
     stream->cursor += count;
+    ++stream->changes;
     return count;
 }
 

@@ -18,6 +18,7 @@ struct Stream {
     uint32_t size = 0;
     uint32_t capacity = 0;
     char *data = nullptr;
+    uint32_t changes = 0; // how often the content was replaced or written to
 };
 
 inline std::string_view StreamView(const Stream &stream) {

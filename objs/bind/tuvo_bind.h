@@ -60,6 +60,7 @@ struct ScriptMember {
     void (*read)(const ScriptAccessCall &call) = nullptr; // pushes one value
     bool (*write)(const ScriptAccessCall &call,
                   int value_index) = nullptr;                        // false when the value doesn't fit
+    bool (*store)(const ScriptAccessCall &call, int value_index) = nullptr; // write, in front of then()
     int (*call)(lua_State *L, const ScriptMethod *method) = nullptr; // methods only
     std::span<const ScriptArgument> arguments;                       // a setter's one, a method's all
     const ScriptType *type = nullptr;
@@ -111,6 +112,19 @@ struct ScriptMember {
             m.save = m.save_value;
             m.passing_bits = passing;
             m.initial_bits = initial;
+        });
+    }
+    // Calls the function after every write. Whoever writes elsewhere, as channels do, would miss it.
+    template <class Record> ScriptMember then(void (*changed)(Record *record)) const {
+        return with([&](ScriptMember &m) {
+            m.recorded = kNever;
+            m.setter = reinterpret_cast<void (*)()>(changed);
+            m.store = m.write;
+            m.write = [](const ScriptAccessCall &call, int value_index) {
+                if (!call.row->store(call, value_index)) return false;
+                reinterpret_cast<void (*)(Record *)>(call.row->setter)(static_cast<Record *>(call.record));
+                return true;
+            };
         });
     }
     // The member reads as nil and ignores writes on records for which the condition doesn't hold.
@@ -491,8 +505,8 @@ template <class Record, class Value> ScriptMember property(const char *name, Val
     return script_with_getter(row, getter);
 }
 
-template <class Record, class Value, class Written, class Result>
-ScriptMember property(const char *name, const char *expected, Value (*getter)(Record *),
+template <class Read, class Record, class Value, class Written, class Result>
+ScriptMember property(const char *name, const char *expected, Value (*getter)(Read *),
                       Result (*setter)(Record *, Written)) {
     return script_with_setter(property(name, getter), setter).expects(expected);
 }

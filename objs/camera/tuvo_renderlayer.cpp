@@ -14,7 +14,7 @@ RenderLayer *RenderLayerNew(Scene *scene, const char *text) {
 
 void RenderLayerFree(RenderLayer *layer) {
     layer->material = nullptr;
-    if (layer->times.query) GfxCall("GfxDeleteQuery", glDeleteQueries, 1, &layer->times.query);
+    if (layer->times.query) ProfilerCall("GfxDeleteQuery", glDeleteQueries, 1, &layer->times.query);
     RefFree(layer);
 }
 

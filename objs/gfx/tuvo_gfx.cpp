@@ -14,7 +14,7 @@ uint32_t gfx_extension_mask = 0x1FF;
 
 int32_t gfx_read(GLenum what, int index) {
     int32_t values[4] = {}; // stay 0 when the context doesn't know the question
-    GfxCall("GfxGetIntegerv", glGetIntegerv, what, values);
+    ProfilerCall("GfxGetIntegerv", glGetIntegerv, what, values);
     return values[index];
 }
 
@@ -236,7 +236,7 @@ void GfxExit() {
                                 gfx->box_elements};
     GfxDeleteBuffers(std::size(buffers), buffers);
     GfxDeleteVertexArrays(1, &gfx->default_vertex_array);
-    if (gfx_is_es()) GfxCall("GfxReleaseShaderCompiler", glReleaseShaderCompiler);
+    if (gfx_is_es()) ProfilerCall("GfxReleaseShaderCompiler", glReleaseShaderCompiler);
     LvmInvalidate(gfx);
     delete gfx;
     gfx = nullptr;
@@ -256,18 +256,18 @@ void GfxClear(int32_t buffers) {
     // While nothing plays, a transparent clear colour keeps the picture.
     if (!AppIsRunning() && gfx->state.current.now().clear_color.w == 0)
         mask &= ~GLbitfield(GL_COLOR_BUFFER_BIT);
-    GfxCall("GfxClear", glClear, mask);
+    ProfilerCall("GfxClear", glClear, mask);
 }
 
 static GLenum gfx_buffer(GLenum buffer) {
     return gfx->es_code == GfxCode("ES20") ? GL_COLOR_ATTACHMENT0 : buffer;
 }
 
-void GfxReadBuffer(GLenum buffer) { GfxCall("GfxReadBuffer", glReadBuffer, gfx_buffer(buffer)); }
+void GfxReadBuffer(GLenum buffer) { ProfilerCall("GfxReadBuffer", glReadBuffer, gfx_buffer(buffer)); }
 
 void GfxDrawBuffer(GLenum buffer) {
     buffer = gfx_buffer(buffer);
-    GfxCall("GfxDrawBuffer", glDrawBuffers, 1, &buffer);
+    ProfilerCall("GfxDrawBuffer", glDrawBuffers, 1, &buffer);
 }
 
 uint32_t GfxCheckFramebufferStatus(const char *file, const char *function, int line) {
@@ -281,7 +281,7 @@ uint32_t GfxCheckFramebufferStatus(const char *file, const char *function, int l
         {"GL_FRAMEBUFFER_UNSUPPORTED", GL_FRAMEBUFFER_UNSUPPORTED},
         {"GL_FRAMEBUFFER_INCOMPLETE_MULTISAMPLE", GL_FRAMEBUFFER_INCOMPLETE_MULTISAMPLE},
     };
-    GLenum status = GfxCall("GfxCheckFramebufferStatus", glCheckFramebufferStatus, GL_FRAMEBUFFER);
+    GLenum status = ProfilerCall("GfxCheckFramebufferStatus", glCheckFramebufferStatus, GL_FRAMEBUFFER);
     if (status == GL_FRAMEBUFFER_COMPLETE) return 0;
     const char *problem = "";
     for (const GfxMember &known : kProblems) {

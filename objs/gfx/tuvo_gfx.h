@@ -112,15 +112,6 @@ void GfxInit();
 void GfxExit();
 void GfxResize(int32_t width, int32_t height); // whenever the window's picture has got a size
 
-// Any other OpenGL call, as a profiler zone: GfxCall("GfxLinkProgram", glLinkProgram, program). Does nothing
-// where the context lacks the function.
-template <class Function, class... Arguments>
-auto GfxCall(ProfilerZoneName name, Function function, Arguments... arguments) {
-    ProfilerZone zone(name);
-    using Result = decltype(function(arguments...));
-    return function ? function(arguments...) : Result();
-}
-
 void GfxClear(int32_t buffers); // ClearBuffer bits
 void GfxReadBuffer(GLenum buffer);
 void GfxDrawBuffer(GLenum buffer);

@@ -8,17 +8,17 @@
 
 uint32_t GfxGenBuffer() {
     uint32_t buffer = 0;
-    GfxCall("GfxGenBuffer", glGenBuffers, 1, &buffer);
+    ProfilerCall("GfxGenBuffer", glGenBuffers, 1, &buffer);
     return buffer;
 }
 
 void GfxBufferData(GLenum target, uint32_t size, const void *data, GLenum usage) {
-    GfxCall("GfxBufferData", glBufferData, target, size, data, usage);
+    ProfilerCall("GfxBufferData", glBufferData, target, size, data, usage);
     ProfilerCount(kCountBufferData, size);
 }
 
 void GfxBufferSubData(GLenum target, uint32_t offset, uint32_t size, const void *data) {
-    GfxCall("GfxBufferSubData", glBufferSubData, target, offset, size, data);
+    ProfilerCall("GfxBufferSubData", glBufferSubData, target, offset, size, data);
     ProfilerCount(kCountBufferData, size);
 }
 

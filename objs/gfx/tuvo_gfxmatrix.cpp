@@ -49,5 +49,8 @@ void GfxPopMatrix() {
 }
 
 mat4 GfxGetModelViewProjectionMatrix() { return mat4_mul(gfx->matrices[1].top(), gfx->matrices[0].top()); }
-mat3 GfxGetNormalMatrix() { return mat3_transpose(mat4_get_mat3(mat4_inverse(gfx->matrices[0].top()))); }
+mat3 gfx_normal_matrix(const mat4 &modelview) {
+    return mat3_transpose(mat4_get_mat3(mat4_inverse(modelview)));
+}
+mat3 GfxGetNormalMatrix() { return gfx_normal_matrix(gfx->matrices[0].top()); }
 clip GfxGetFrustum() { return clip_build(GfxGetModelViewProjectionMatrix()); }

@@ -23,5 +23,6 @@ bool GfxPushMatrix(); // false when the stack is full
 void GfxPopMatrix();
 
 mat4 GfxGetModelViewProjectionMatrix();
-mat3 GfxGetNormalMatrix(); // what normals are multiplied by where the modelview matrix moves points
+mat3 gfx_normal_matrix(const mat4 &modelview); // what normals are multiplied by where it moves points
+mat3 GfxGetNormalMatrix();                     // for the modelview matrix
 clip GfxGetFrustum();

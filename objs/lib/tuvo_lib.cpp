@@ -224,11 +224,9 @@ Asset *lib_get_asset(const char *text, AssetType type) {
     return asset;
 }
 
-// Such text runs in the main state or in a thread that hears of no events.
 void lib_note_missing(const char *text, AssetType type) {
-    const LvmThread *thread = lvm ? lvm->running_thread : nullptr;
     uint32_t uid = text ? utils_asset_uid(text) : 0;
-    asset_missing = thread && thread->handler ? AssetMissing() : AssetMissing{type, uid};
+    asset_missing = lvm_hears_events() ? AssetMissing() : AssetMissing{type, uid};
 }
 
 void lib_walk_folder(const std::string &folder, const std::function<void(const std::string &file)> &visit) {

@@ -200,6 +200,8 @@ int LvmRun(LvmThread *thread, std::string_view chunk, const char *name) {
     return LvmCall(thread, name);
 }
 
+bool lvm_hears_events() { return lvm && lvm->running_thread && lvm->running_thread->handler; }
+
 int LvmThreadResume(LvmThread *thread, const char *name) {
     if (lua_status(thread->state) != LUA_YIELD) return 0;
     RunScope run(thread);

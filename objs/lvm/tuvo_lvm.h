@@ -46,6 +46,10 @@ bool LvmTry(lua_CFunction function, void *data);
 // Goes on with a run that yielded, if there is one. Gives Lua's status, 0 when the run is over.
 int LvmThreadResume(LvmThread *thread, const char *name = nullptr);
 
+// Whether the script that runs belongs to a handler. Saved text runs in the main state or in a thread that
+// hears of no events.
+bool lvm_hears_events();
+
 // What a thread runs for an event, by the event's number: loaded once for all threads.
 struct EventChunk {
     const char *text;

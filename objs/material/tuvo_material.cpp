@@ -146,7 +146,7 @@ void MaterialDraw(Material *material, const MaterialDrawInput &input) {
     if (input.layout.stride && gfx->state.active.now().vertex_array == gfx->default_vertex_array) {
         ShaderSetBuiltInAttributes(*shader, input.layout);
     }
-    ShaderSetBuiltInUniforms(shader, input.view, input.mirrored);
+    ShaderSetBuiltInUniforms(shader, input.view, input.mirrored, input.world_normals);
     MaterialSyncVariables(material);
     set_variables(*material);
     if (input.variables) set_object_variables(*shader, input);

@@ -39,6 +39,7 @@ struct MaterialDrawInput {
     const List<Variable, uint16_t> *variables = nullptr; // the object's own values for uniforms
     const DrawView *view = nullptr;
     bool mirrored = false;
+    bool world_normals = false;  // the vertices' normals aren't the object's
     VertexLayout layout;         // of vertices drawn without a vertex array of their own
     uint16_t primitive = 0xFFFF; // the geometry's, or none
 };

@@ -27,7 +27,7 @@ struct ActiveInput {
 
 static int32_t read_program(uint32_t program, GLenum what) {
     int32_t value = 0;
-    GfxCall("GfxGetProgramiv", glGetProgramiv, program, what, &value);
+    ProfilerCall("GfxGetProgramiv", glGetProgramiv, program, what, &value);
     return value;
 }
 
@@ -35,8 +35,8 @@ static ActiveInput read_input(ProfilerZoneName call, PFNGLGETACTIVEUNIFORMPROC r
                               size_t index, int32_t longest_name) {
     ActiveInput input;
     std::string name(size_t(longest_name), '\0');
-    GfxCall(call, read, program, GLuint(index), longest_name, static_cast<GLsizei *>(nullptr), &input.size,
-            &input.type, name.data());
+    ProfilerCall(call, read, program, GLuint(index), longest_name, static_cast<GLsizei *>(nullptr),
+                 &input.size, &input.type, name.data());
     input.name = name.c_str();
     return input;
 }
@@ -49,7 +49,7 @@ static void reflect_attributes(Shader *shader) {
             read_input("GfxGetActiveAttrib", glGetActiveAttrib, shader->program, i, longest_name);
         Attribute attribute = {.name = input.name, .type = input.type};
         attribute.location =
-            GfxCall("GfxGetAttribLocation", glGetAttribLocation, shader->program, input.name.c_str());
+            ProfilerCall("GfxGetAttribLocation", glGetAttribLocation, shader->program, input.name.c_str());
         for (uint32_t number = 0; number < kBuiltInAttributes; ++number) {
             if (kAttributes[number].type != input.type || kAttributes[number].name != input.name) continue;
             attribute.type = number;
@@ -66,7 +66,7 @@ static void reflect_uniforms(Shader *shader) {
     size_t spare = kMostInputs - count;
     auto add = [&](const std::string &name, const ActiveInput &input) {
         int32_t location =
-            GfxCall("GfxGetUniformLocation", glGetUniformLocation, shader->program, name.c_str());
+            ProfilerCall("GfxGetUniformLocation", glGetUniformLocation, shader->program, name.c_str());
         shader->uniforms.push_back(uniform_describe(name, input.type, location, input.size > 1));
     };
     for (size_t i = count; i-- > 0;) {
@@ -152,7 +152,7 @@ static std::string read_log(ProfilerZoneName call, PFNGLGETSHADERIVPROC read_num
     int32_t size = 0;
     read_number(object, GL_INFO_LOG_LENGTH, &size);
     std::string log(size_t(size) + 1, '\0');
-    GfxCall(call, read, object, size, static_cast<GLsizei *>(nullptr), log.data());
+    ProfilerCall(call, read, object, size, static_cast<GLsizei *>(nullptr), log.data());
     return log.c_str();
 }
 
@@ -163,25 +163,25 @@ static uint32_t shader_compile(const Shader &shader, ShaderStage stage) {
     std::string text = shader_prepare(shader, stage);
     if (text.empty()) return 0;
     const GLchar *code = text.c_str();
-    uint32_t object = GfxCall("GfxCreateShader", glCreateShader, kTypes[stage]);
-    GfxCall("GfxShaderSource", glShaderSource, object, 1, &code, static_cast<const GLint *>(nullptr));
-    GfxCall("GfxCompileShader", glCompileShader, object);
+    uint32_t object = ProfilerCall("GfxCreateShader", glCreateShader, kTypes[stage]);
+    ProfilerCall("GfxShaderSource", glShaderSource, object, 1, &code, static_cast<const GLint *>(nullptr));
+    ProfilerCall("GfxCompileShader", glCompileShader, object);
     int32_t compiled = 0;
-    GfxCall("GfxGetShaderiv", glGetShaderiv, object, GL_COMPILE_STATUS, &compiled);
+    ProfilerCall("GfxGetShaderiv", glGetShaderiv, object, GL_COMPILE_STATUS, &compiled);
     if (compiled) return object;
     report(shader_source(shader, stage).name,
            read_log("GfxGetShaderInfoLog", glGetShaderiv, glGetShaderInfoLog, object));
-    GfxCall("GfxDeleteShader", glDeleteShader, object);
+    ProfilerCall("GfxDeleteShader", glDeleteShader, object);
     return 0;
 }
 
 static bool shader_link(Shader *shader, std::span<const uint32_t> stages) {
-    shader->program = GfxCall("GfxCreateProgram", glCreateProgram);
-    for (uint32_t stage : stages) GfxCall("GfxAttachShader", glAttachShader, shader->program, stage);
+    shader->program = ProfilerCall("GfxCreateProgram", glCreateProgram);
+    for (uint32_t stage : stages) ProfilerCall("GfxAttachShader", glAttachShader, shader->program, stage);
     for (uint32_t i = 0; i < kBuiltInAttributes; ++i) {
-        GfxCall("GfxBindAttribLocation", glBindAttribLocation, shader->program, i, kAttributes[i].name);
+        ProfilerCall("GfxBindAttribLocation", glBindAttribLocation, shader->program, i, kAttributes[i].name);
     }
-    GfxCall("GfxLinkProgram", glLinkProgram, shader->program);
+    ProfilerCall("GfxLinkProgram", glLinkProgram, shader->program);
     if (read_program(shader->program, GL_LINK_STATUS)) return true;
     report(shader->asset ? shader->asset->name : "",
            read_log("GfxGetProgramInfoLog", glGetProgramiv, glGetProgramInfoLog, shader->program));
@@ -202,7 +202,7 @@ bool ShaderBuild(Shader *shader) {
     // Only now: loading what the texts include runs scripts, which may use this shader and build it.
     shader_delete_program(shader);
     bool linked = stages.size() == wanted && shader_link(shader, stages);
-    for (uint32_t stage : stages) GfxCall("GfxDeleteShader", glDeleteShader, stage);
+    for (uint32_t stage : stages) ProfilerCall("GfxDeleteShader", glDeleteShader, stage);
     if (!linked) return false;
 
     reflect_attributes(shader);

@@ -101,11 +101,12 @@ static void uniform_send(const Uniform &uniform, int32_t count, const void *data
     const UniformType &type = *uniform.type;
     auto *floats = static_cast<const float *>(data);
     if (type.send_floats) {
-        GfxCall(type.call, *type.send_floats, uniform.location, count, floats);
+        ProfilerCall(type.call, *type.send_floats, uniform.location, count, floats);
     } else if (type.send_matrices) {
-        GfxCall(type.call, *type.send_matrices, uniform.location, count, GLboolean(GL_FALSE), floats);
+        ProfilerCall(type.call, *type.send_matrices, uniform.location, count, GLboolean(GL_FALSE), floats);
     } else {
-        GfxCall(type.call, *type.send_integers, uniform.location, count, static_cast<const int32_t *>(data));
+        ProfilerCall(type.call, *type.send_integers, uniform.location, count,
+                     static_cast<const int32_t *>(data));
     }
     ProfilerCount(kCountUniformData, uint32_t(count) * type.parts * 4);
 }
@@ -184,7 +185,7 @@ bool ShaderSetUniformArray(Shader *shader, const char *name, uint8_t count, std:
     return true;
 }
 
-static void set_builtin(Uniform *uniform, const DrawView *view, bool mirrored) {
+static void set_builtin(Uniform *uniform, const DrawView *view, bool mirrored, bool world_normals) {
     auto set = [&](const auto &value) { uniform_set(uniform, &value); };
     switch (BuiltInUniform(uniform->value.type)) {
     case kUniformSampler2D:
@@ -205,7 +206,7 @@ static void set_builtin(Uniform *uniform, const DrawView *view, bool mirrored) {
     case kUniformModelMatrix:
         return set(gfx->model_matrix);
     case kUniformNormalMatrix:
-        return set(GfxGetNormalMatrix());
+        return set(world_normals ? gfx_normal_matrix(gfx->view_matrix) : GfxGetNormalMatrix());
     case kUniformViewMatrixInverseTranspose: // turns directions from view space into the world's
         return set(mat3_transpose(mat4_get_mat3(gfx->view_matrix)));
     case kUniformViewport: {
@@ -227,9 +228,9 @@ static void set_builtin(Uniform *uniform, const DrawView *view, bool mirrored) {
     }
 }
 
-void ShaderSetBuiltInUniforms(Shader *shader, const DrawView *view, bool mirrored) {
+void ShaderSetBuiltInUniforms(Shader *shader, const DrawView *view, bool mirrored, bool world_normals) {
     ProfilerZone zone("ShaderSetBuiltInUniforms");
-    for (Uniform *uniform : shader->builtin_uniforms) set_builtin(uniform, view, mirrored);
+    for (Uniform *uniform : shader->builtin_uniforms) set_builtin(uniform, view, mirrored, world_normals);
 }
 
 void ShaderSetBuiltInAttributes(const Shader &shader, const VertexLayout &layout) {

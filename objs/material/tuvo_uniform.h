@@ -70,7 +70,8 @@ struct DrawView {
     vec3 position, direction; // of the camera, in the world
 };
 
-// Without a view the camera's place stays as it was.
-void ShaderSetBuiltInUniforms(Shader *shader, const DrawView *view = nullptr, bool mirrored = false);
+// Without a view the camera's place stays as it was. Normals may be the world's, not the object's.
+void ShaderSetBuiltInUniforms(Shader *shader, const DrawView *view = nullptr, bool mirrored = false,
+                              bool world_normals = false);
 // For vertices drawn without a vertex array of their own.
 void ShaderSetBuiltInAttributes(const Shader &shader, const VertexLayout &layout);

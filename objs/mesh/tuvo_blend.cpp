@@ -54,3 +54,19 @@ void GeometryBlend(Geometry *geometry, const Geometry &goal, uint32_t options, f
         if (options & fColor0 << i) mix<vec4>(geometry, goal, kColorLocation + 3 * i, lerp);
     }
 }
+
+bool GeometryDrape(Geometry *geometry, std::span<const DrapedPoint> points) {
+    std::span ranges = SideDataItems<HullPoint>(geometry->convex_hull.ranges);
+    std::span vertices = SideDataItems<uint32_t>(geometry->convex_hull.indices);
+    if (ranges.size() != points.size()) return false;
+    const VertexAttribute *normal = VertexConfigFind(geometry->vertexconfig, kNormalLocation);
+    size_t stride = geometry->vertexconfig.stride;
+    for (size_t i = 0; i < points.size(); ++i) {
+        for (uint32_t index : vertices.subspan(ranges[i].first, ranges[i].count)) {
+            uint8_t *vertex = geometry->packed.data + index * stride;
+            *reinterpret_cast<vec3 *>(vertex) = points[i].place;
+            if (normal) *reinterpret_cast<vec3 *>(vertex + normal->offset) = points[i].normal;
+        }
+    }
+    return true;
+}

@@ -1,4 +1,4 @@
-// Draws the vertices of a geometry towards those of another one.
+// Moves the packed vertices of a geometry: towards those of another one, or with the points of its hull.
 #pragma once
 
 #include "objs/mesh/tuvo_geometry.h"
@@ -20,3 +20,10 @@ enum MorphOption : uint32_t {
 // left it.
 void GeometryBlend(Geometry *geometry, const Geometry &goal, uint32_t options, float weight,
                    LocalBounds *bounds);
+
+// Where a point of the hull is now, and where the surface faces there.
+struct DrapedPoint {
+    vec3 place, normal;
+};
+// False, and nothing happens, when the hull has other points.
+bool GeometryDrape(Geometry *geometry, std::span<const DrapedPoint> points);

@@ -4,13 +4,21 @@
 #include "objs/mesh/tuvo_morphtarget.h"
 #include "objs/object/tuvo_objectplace.h"
 
+#include <utility>
+
 DynamicMesh *DynamicMeshNew(Object *object) {
     DynamicMesh *mesh = new DynamicMesh;
     mesh->object = object;
     return mesh;
 }
 
+static bool is_soft(const DynamicMesh &mesh) {
+    const PhysicObject *physicobject = mesh.object->physicobject;
+    return physicobject && PhysicObjectIsSoft(physicobject);
+}
+
 void DynamicMeshFree(DynamicMesh *mesh) {
+    if (is_soft(*mesh)) PhysicObjectFree(std::exchange(mesh->object->physicobject, nullptr));
     DynamicMeshRemoveMorphTarget(mesh, nullptr);
     DeformedMeshSetMesh(mesh, nullptr);
     RefFree(mesh);
@@ -19,6 +27,7 @@ void DynamicMeshFree(DynamicMesh *mesh) {
 void DynamicMeshSetMesh(DynamicMesh *mesh, Mesh *shown) {
     ProfilerZone zone("DynamicMeshSetMesh");
     if (mesh->mesh) DynamicMeshRemoveMorphTarget(mesh, nullptr);
+    if (shown && is_soft(*mesh)) ObjectRemovePhysics(mesh->object); // its shape is the old mesh's
     DeformedMeshSetMesh(mesh, shown);
     ++mesh->revision;
     if (shown) MeshBuildCache(shown);
@@ -60,8 +69,23 @@ static void blend_all(DynamicMesh *mesh) {
     }
 }
 
+static bool drape(DynamicMesh *mesh) {
+    RefHold hold;
+    MeshBuildCache(mesh->mesh); // may run a side file, which is a script
+    Geometry *geometry = mesh->mesh ? &mesh->mesh->geometry : nullptr;
+    return geometry && geometry->packed.data && GeometryDrape(geometry, mesh->draped);
+}
+
 bool DynamicMeshUpdate(DynamicMesh *mesh) {
     ProfilerZone zone("DynamicMeshUpdate");
+    if (!mesh->draped.empty()) {
+        if (!std::exchange(mesh->is_draped_anew, false) && !DeformedMeshIsOutdated(*mesh)) return true;
+        if (drape(mesh)) {
+            DeformedMeshUpload(mesh);
+            return true;
+        }
+        mesh->draped.clear(); // they are those of another mesh
+    }
     size_t count = mesh->morph_targets.count;
     bool has_shares = false, has_changed = mesh->blended.size() != count;
     mesh->blended.resize(count);
@@ -97,9 +121,15 @@ void DynamicMeshUpdateBounds(DynamicMesh *mesh, Object *object) {
     if (!mesh->mesh) return ObjectSetScaleBox(object);
     ProfilerZone zone("DynamicMeshUpdateBounds");
     bool is_blended = DynamicMeshUpdate(mesh);
-    if (!mesh->mesh) return;
+    if (!mesh->mesh || !mesh->draped.empty()) return; // a soft body knows its bounds
     const LocalBounds &shape = is_blended ? mesh->localbounds : mesh->mesh->geometry.localbounds;
     mesh->morph_targets.count ? DeformedMeshSetBounds(object, shape) : ObjectSetShape(object, shape);
+}
+
+ShownPart DynamicMeshGetPart(const DynamicMesh *mesh, int lod, size_t index) {
+    ShownPart part = DeformedMeshGetPart(mesh, lod, index);
+    part.world_normals = !mesh->draped.empty();
+    return part;
 }
 
 // What scripts have changed since the last update counts.
@@ -111,6 +141,7 @@ void DynamicMeshBindPart(DynamicMesh *mesh, int lod, size_t part) {
 
 bool DynamicMeshDeform(DynamicMesh *mesh) {
     if (!mesh->mesh || !DynamicMeshUpdate(mesh)) return false;
+    if (!mesh->draped.empty()) return drape(mesh);
     blend_all(mesh);
     return true;
 }

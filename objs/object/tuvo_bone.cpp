@@ -7,6 +7,7 @@ static bool is_quaternion(const Bone &bone) { return bone.flags & kBoneQuaternio
 static void compose(void *bone) {
     Bone &owner = *static_cast<Bone *>(bone);
     TransformCompose(&owner.transform, is_quaternion(owner));
+    if (owner.physicobject) PhysicObjectFollow(owner.physicobject);
 }
 
 void BoneUpdateBasis(Bone *bone) { TransformUpdate(&bone->transform, bone, compose); }
@@ -28,5 +29,6 @@ void BoneFree(Bone *bone) {
         object->root_bone = nullptr;
         ObjectSetBasis(object, mat4_mul(bone->pose_matrix, object->transform.basis_matrix));
     }
+    if (bone->physicobject) PhysicObjectFree(bone->physicobject);
     RefFree(bone);
 }

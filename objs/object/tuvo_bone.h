@@ -20,6 +20,7 @@ struct Bone {
     Transform transform;                // relative to the parent bone
     mat4 pose_matrix = mat4_identity(); // the place in the object's space, from the last update
     mat4 skin_matrix;                   // what has moved since the mesh was bound; zero before any update
+    PhysicObject *physicobject = nullptr;
     List<Object, uint16_t> attachments; // objects that hang from it; their parent is the mesh's object
 };
 
@@ -27,6 +28,8 @@ Bone *BoneNew(SkeletalMesh *skeletalmesh, uint16_t index);
 void BoneFree(Bone *bone); // what hangs from it then hangs from the object, where it is
 
 Bone *ObjectGetBone(const Object &object, uint16_t index); // null when it has no such bone
+PhysicObject *BoneAddPhysics(Bone *bone); // this and the next as objects have them
+bool BoneRemovePhysics(Bone *bone);
 
 void BoneUpdateBasis(Bone *bone);                        // as ObjectUpdateBasis
 void BoneDecomposeBasis(Bone *bone, const mat4 &matrix); // the new basis matrix, and the three from it

@@ -45,9 +45,7 @@ void ObjectRaise(Object *object, int event) {
 }
 
 bool ObjectIsBeingLoaded(const Object &object) {
-    const Scene &scene = *object.scene;
-    bool text_runs = scene.builds || (scene.asset && scene.asset->flags & kAssetLoading);
-    return text_runs && !(object.flags & kObjectCreated);
+    return SceneTextRuns(*object.scene) && !(object.flags & kObjectCreated);
 }
 
 static bool is_full(const List<Object, uint16_t> &list) { return list.count == UINT16_MAX; }

@@ -11,6 +11,7 @@
 
 struct Bone;
 struct ObjectKind;
+struct PhysicObject;
 struct Scene;
 
 // Three letters, the first in the lowest byte.
@@ -87,6 +88,8 @@ struct Object : Named {
     Bounds bounds;
     uint32_t seen = 0; // the latest drawing of its scene in which a layer saw it
 
+    PhysicObject *physicobject = nullptr;
+
     Scene *scene = nullptr;
     uint32_t name_hash = 0;
     uint32_t renderlayer_mask = 0; // the layers that draw it share a bit with this
@@ -145,6 +148,14 @@ bool ObjectDetach(Object *object);
 bool ObjectDetectRootLoop(const Object *object, const Object *other); // is it the object or above it?
 
 bool ObjectMoveToScene(Object *object, Scene *scene); // only an object on its own
+
+PhysicObject *ObjectAddPhysics(Object *object); // the one that it has, or a new one
+// False when there is none, and while a contact of its is being reported.
+bool ObjectRemovePhysics(Object *object);
+// After a change of the owner's transform: a body that isn't pushed in every update goes there too.
+void PhysicObjectFollow(PhysicObject *physicobject);
+void PhysicObjectFree(PhysicObject *physicobject);
+bool PhysicObjectIsSoft(const PhysicObject *physicobject); // it has its shape from the object's mesh
 
 Variable *ObjectAddVariable(Object *object, const char *text, VariableType type); // null when full
 bool ObjectRemoveVariable(Object *object, Variable *variable);                    // null removes all

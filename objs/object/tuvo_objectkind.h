@@ -20,6 +20,7 @@ struct ShownPart {
     const GeometryLOD *lod = nullptr;
     uint32_t vertex_buffer = 0;   // OpenGL's, 0 until it is drawn
     const mat4 *matrix = nullptr; // its placement in the world; null for the object's
+    bool world_normals = false;   // its vertices' normals are the world's
 };
 
 // The mesh that an object stands for, whatever shows it, with its materials: what stays when the object
@@ -42,6 +43,7 @@ struct ObjectKind {
 
     void *(*make)(Object *object, int subkind) = nullptr; // the subkind goes where the kind keeps it
     void (*free)(void *record) = nullptr;
+    void (*leave_scene)(void *record) = nullptr; // out of what the scene keeps of the kind
     // Calls one of the three functions that set an object's bounds. Null takes its scale as a box.
     void (*update_bounds)(void *record, Object *object) = nullptr;
     void (*write)(void *record, LuaText *text) = nullptr; // into its local

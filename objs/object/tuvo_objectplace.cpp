@@ -7,6 +7,7 @@ static bool is_quaternion(const Object &object) { return object.flags & kObjectQ
 static void compose(void *object) {
     Object &owner = *static_cast<Object *>(object);
     TransformCompose(&owner.transform, is_quaternion(owner));
+    if (owner.physicobject) PhysicObjectFollow(owner.physicobject);
 }
 
 void ObjectUpdateBasis(Object *object) { TransformUpdate(&object->transform, object, compose); }
@@ -38,6 +39,12 @@ void ObjectPlace(Object *object) {
     object->model_matrix = object->root ? mat4_mul(ObjectGetRootMatrix(*object), basis) : basis;
 }
 
+void ObjectFollowModel(Object *object) {
+    mat4 local = object->model_matrix;
+    if (object->root) local = mat4_mul(mat4_inverse(ObjectGetRootMatrix(*object)), local);
+    if (mat4_is_finite(local)) TransformFollow(&object->transform, local, is_quaternion(*object));
+}
+
 // False while the bounds still are those of the box.
 static bool set_box(Object *object, ObjectBox::Space space, vec3 center, vec3 size) {
     ObjectBox *box = &object->box;
@@ -64,4 +71,9 @@ void ObjectSetRange(Object *object, vec3 size, vec3 center) {
 
 void ObjectSetScaleBox(Object *object) {
     if (set_box(object, ObjectBox::kScale, {}, {})) set_range(object, mat4_get_scl(object->model_matrix), {});
+}
+
+void ObjectSetWorldBox(Object *object, vec3 min, vec3 max) {
+    object->box.space = ObjectBox::kUnknown;
+    BoundsSetBox(&object->bounds, BBoxTransform(VecMid(min, max), (min - max) * 0.5f, mat4_identity()));
 }

@@ -28,6 +28,8 @@ struct ObjectPlacement {
 
 mat4 ObjectGetRootMatrix(const Object &object); // the place of what it hangs from; it must have a parent
 void ObjectPlace(Object *object);               // the model matrix, from the basis and the parent's
+// Location, rotation and scale from the model matrix, which something else than the basis has made.
+void ObjectFollowModel(Object *object);
 
 // Since its bounds were made, by whoever wrote the matrix.
 inline bool ObjectHasMoved(const Object &object) {
@@ -39,3 +41,4 @@ inline bool ObjectHasMoved(const Object &object) {
 void ObjectSetShape(Object *object, const LocalBounds &shape); // in the object's own space
 void ObjectSetRange(Object *object, vec3 size, vec3 center);   // turned as the object is, but in world units
 void ObjectSetScaleBox(Object *object);                        // as large as its scale
+void ObjectSetWorldBox(Object *object, vec3 min, vec3 max);    // not turned, for what moves by itself

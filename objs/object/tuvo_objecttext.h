@@ -26,6 +26,9 @@ enum ObjectSaveFlag : uint32_t {
 const Object *ObjectGetSavedRoot(const Object &object);
 // The text expects the scene in "scn".
 void ObjectWriteLua(const Object &object, uint32_t save_flags, LuaText *text);
+// What ties its bodies to others, for when the text has made them all. With fPhysicsConstraints
+// ObjectWriteLua does that itself.
+void ObjectWriteTies(const Object &object, LuaText *text);
 
 bool AppIsListener(const Object &object); // the one from which sound is heard
 

@@ -4,7 +4,7 @@
 #include "objs/object/tuvo_object.h"
 
 // The object and everything below it. The first update raises its OnCreate, all later ones its OnUpdate.
-void ObjectUpdate(Object *object, bool with_bounds);
+void ObjectUpdate(Object *object, bool with_bounds, bool with_physics = true);
 void ObjectUpdateBounds(Object *object); // whatever has changed
 
 // An update of many objects. Scripts may change the lists that it walks: every object is updated once.

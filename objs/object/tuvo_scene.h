@@ -9,7 +9,9 @@
 #include "objs/base/tuvo_uidmap.h"
 #include "objs/object/tuvo_object.h"
 
+struct AudioPreset;
 struct RenderLayer;
+struct SoundGroup;
 
 enum SceneFlag : uint32_t {
     kSceneVisible = 0x1,
@@ -36,6 +38,8 @@ struct Scene {
     uint32_t renderlayer_mask = 0;  // the layers that draw share a bit with this
     List<RenderLayer> renderlayers; // in the order in which they draw
     List<SubScene> subscenes;
+    List<SoundGroup> soundgroups;
+    List<AudioPreset> audiopresets;
     List<Variable, uint16_t> variables;
     Animation animation;
     vec4 cursor_location, cursor_normal; // an editor's
@@ -66,6 +70,11 @@ struct SceneBuild {
 
     Scene *scene;
 };
+
+// Saved text sets its records one by one: what depends on the others has to wait.
+inline bool SceneTextRuns(const Scene &scene) {
+    return scene.builds || (scene.asset && scene.asset->flags & kAssetLoading);
+}
 
 // What a scene that is loaded additively becomes a part of: the next SceneNew gives it and clears it.
 extern RefOf<Scene> scene_additive_target;

@@ -76,13 +76,17 @@ void TransformCompose(Transform *transform, bool is_quaternion) {
 }
 
 void TransformDecompose(Transform *transform, bool is_quaternion) {
+    TransformFollow(transform, transform->basis_matrix, is_quaternion);
+}
+
+void TransformFollow(Transform *transform, const mat4 &matrix, bool is_quaternion) {
     vec4 &rotation = transform->rotation;
     vec3 &scale = transform->scale;
     transform->is_waiting = false;
     if (is_quaternion && VecIsZero(rotation))
         rotation.w = 1; // turns nothing either, and can be turned further
-    mat3 rows = mat4_get_mat3(transform->basis_matrix), axes = transform_axes(transform, is_quaternion);
-    transform->location = mat4_get_loc(transform->basis_matrix);
+    mat3 rows = mat4_get_mat3(matrix), axes = transform_axes(transform, is_quaternion);
+    transform->location = mat4_get_loc(matrix);
     if (rows == mat3_scale(axes, scale.x, scale.y, scale.z)) return; // these make it already
     scale = mat3_get_scl(rows);
     axes = fit_axes(axes, mat3_scale(rows, scale.x, scale.y, scale.z));

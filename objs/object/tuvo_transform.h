@@ -26,6 +26,8 @@ void TransformCompose(Transform *transform, bool is_quaternion); // the matrix f
 // The three that make the matrix again. The scale of a mirrored one is negative on all axes; for a sheared
 // one, which no three make, the nearest rotation.
 void TransformDecompose(Transform *transform, bool is_quaternion);
+// The same from a matrix that isn't to be the transform's own.
+void TransformFollow(Transform *transform, const mat4 &matrix, bool is_quaternion);
 
 // Whoever changed one of the three calls this. It calls compose(owner), which makes the matrix and tells whom
 // it concerns: at once, or when the queue is processed if an action is at work.

@@ -7,8 +7,12 @@
 #include "objs/mesh/tuvo_mesh.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/particle/tuvo_particlenetwork.h"
+#include "objs/physics/tuvo_physicmaterial.h"
 #include "objs/scene/tuvo_entity.h"
 #include "objs/skeleton/tuvo_armature.h"
+#include "objs/sound/tuvo_audioeffect.h"
+#include "objs/sound/tuvo_audiofilter.h"
+#include "objs/sound/tuvo_soundbuffer.h"
 #include "objs/texture/tuvo_texture.h"
 
 constinit AssetKind asset_kinds[kAssetKindCount] = {
@@ -32,8 +36,19 @@ constinit AssetKind asset_kinds[kAssetKindCount] = {
         .free = column<MaterialFree>,
         .write = column<MaterialWriteLua>,
     },
-    {.type = AssetType::kPhysicMaterial, .name = "PhysicMaterial"},
-    {.type = AssetType::kSoundBuffer, .name = "SoundBuffer", .parts = {"sound"}},
+    {
+        .type = AssetType::kPhysicMaterial,
+        .name = "PhysicMaterial",
+        .free = column<PhysicMaterialFree>,
+        .write = column<PhysicMaterialWriteLua>,
+    },
+    {
+        .type = AssetType::kSoundBuffer,
+        .name = "SoundBuffer",
+        .parts = {"sound"},
+        .free = column<SoundBufferFree>,
+        .write = column<SoundBufferWriteLua>,
+    },
     {.type = AssetType::kVideoBuffer, .name = "VideoBuffer"},
     {
         .type = AssetType::kMesh,
@@ -89,8 +104,18 @@ constinit AssetKind asset_kinds[kAssetKindCount] = {
         .write = column<ParticleNetworkWriteLua>,
     },
     {.type = AssetType::kPath, .name = "Path"},
-    {.type = AssetType::kAudioEffect, .name = "AudioEffect"},
-    {.type = AssetType::kAudioFilter, .name = "AudioFilter"},
+    {
+        .type = AssetType::kAudioEffect,
+        .name = "AudioEffect",
+        .free = column<AudioEffectFree>,
+        .write = column<AudioEffectWriteLua>,
+    },
+    {
+        .type = AssetType::kAudioFilter,
+        .name = "AudioFilter",
+        .free = column<AudioFilterFree>,
+        .write = column<AudioFilterWriteLua>,
+    },
     {
         .type = AssetType::kArmature,
         .name = "Armature",

@@ -1,6 +1,7 @@
 #include "objs/base/tuvo_event.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/physics/tuvo_physicobject.h"
 
 #include <utility>
 
@@ -37,6 +38,7 @@ Object *ObjectFree(Object *object) {
 
     LvmInvalidate(object);
     ObjectRemoveVariable(object, nullptr);
+    if (object->physicobject) PhysicObjectFree(std::exchange(object->physicobject, nullptr));
     scene_release_object(object);
     ObjectDetach(object);
     if (object->kind->free) object->kind->free(object->data.record);

@@ -7,6 +7,7 @@
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/particle/tuvo_particlesystem.h"
 #include "objs/skeleton/tuvo_skeletalmesh.h"
+#include "objs/sound/tuvo_soundsource.h"
 
 // New takes the object, and the subkind if the kind has one.
 template <auto New> static void *makes(Object *object, int subkind) {
@@ -78,7 +79,7 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .write = column<DynamicMeshWriteLua>,
         .count_lods = column<DeformedMeshCountLODs>,
         .select_lod = column<DeformedMeshSelectLOD>,
-        .get_part = column<DeformedMeshGetPart>,
+        .get_part = column<DynamicMeshGetPart>,
         .bind_part = column<DynamicMeshBindPart>,
         .get_material = column<DeformedMeshGetPartMaterial>,
         .deform = column<DynamicMeshDeform>,
@@ -130,6 +131,11 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .subkind = "speaker_type",
         .local = "snd",
         .mask = 0x80,
+        .make = makes<SoundSourceNew>,
+        .free = column<SoundSourceFree>,
+        .leave_scene = column<SoundSourceLeaveGroup>,
+        .update_bounds = column<SoundSourceUpdateBounds>,
+        .write = saves<SoundSource>,
     },
     {
         .type = ObjectType::kLightSource,

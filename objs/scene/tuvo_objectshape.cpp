@@ -3,6 +3,7 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/mesh/tuvo_mesh.h"
 #include "objs/object/tuvo_objectkind.h"
+#include "objs/physics/tuvo_physicobject.h"
 
 static ObjectShape get_shape(const Object &object) {
     return object.kind->get_shape ? object.kind->get_shape(object.data.record) : ObjectShape();
@@ -22,6 +23,7 @@ bool ObjectConvert(Object *object, ObjectType type) {
     ObjectShape shape = get_shape(*object);
     if (!shape.mesh || !shape.materials || !to.set_shape) return false;
 
+    if (object->physicobject && object->physicobject->softbody) ObjectRemovePhysics(object);
     void *record = to.make(object, 0);
     to.set_shape(record, shape);
     from.free(object->data.record);

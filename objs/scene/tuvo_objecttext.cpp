@@ -10,6 +10,9 @@
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/physics/tuvo_physicobject.h"
+#include "objs/skeleton/tuvo_skeletalmesh.h"
+#include "objs/sound/tuvo_soundsource.h"
 
 static void write_creation(const Object &object, bool rename, LuaText *text) {
     Named shown = utils_text_name(object);
@@ -34,6 +37,32 @@ static void write_attachment(const Object &root, const Bone *bone, LuaText *text
     }
 }
 
+static void write_soundgroup(const Object &object, LuaText *text) {
+    const SoundSource *source = ObjectGetData<SoundSource>(&object);
+    if (!source || !source->group) return;
+    LuaTextLocal(text, "grp", "scn:GetSoundGroup(%q)", source->group->name);
+    LuaTextPrint(text, "if grp then grp:AddSoundSource(obj.data.soundsource) end\n");
+}
+
+// The bodies stand where the bones are in the world, so the object has to be there first.
+static void write_bone_physics(const SkeletalMesh &mesh, LuaText *text) {
+    bool has_any = false;
+    for (const Bone *bone : mesh.bones) {
+        if (!bone->physicobject) continue;
+        if (!std::exchange(has_any, true)) {
+            LuaTextLocal(text, "msh", "obj.data.skeletalmesh");
+            LuaTextPrint(text, "msh:UpdatePose(false)\n");
+        }
+        LuaTextLocal(text, "bon", "msh:GetBoneAt(%d)", bone->index);
+        PhysicObjectWriteLua(bone->physicobject, "bon", text);
+    }
+}
+
+static void write_physics(const Object &object, LuaText *text) {
+    if (object.physicobject) PhysicObjectWriteLua(object.physicobject, "obj", text);
+    if (const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(&object)) write_bone_physics(*mesh, text);
+}
+
 static void write_one(const Object &object, uint32_t save_flags, LuaText *text) {
     write_creation(object, save_flags & fRename, text);
     ScriptSave(text, "obj", &object);
@@ -41,25 +70,42 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
         LuaTextLocal(text, object.kind->local, "obj.data.%s", object.kind->member);
         object.kind->write(object.data.record, text);
     }
+    if (save_flags & fData && save_flags & fSoundGroup) write_soundgroup(object, text);
     if (save_flags & fHandler) HandlerWriteLuaOf(object.handler, "obj", text);
     const Object *root = save_flags & fRoot ? ObjectGetSavedRoot(object) : nullptr;
     if (root) write_attachment(*root, object.root_bone, text);
     const mat4 &place = root == object.root ? object.transform.basis_matrix : object.model_matrix;
     LuaTextMembers(text, "obj", {{"basis_matrix", place}});
     LuaTextPrint(text, "obj:Update(false,false)\n");
+    if (save_flags & fPhysicsData) write_physics(object, text);
     if (save_flags & fVariables) VariablesWriteLua(object.variables, "obj", text);
     if (save_flags & fAnimations) AnimationWriteLua(object.animation, "obj", text);
     if (AppIsListener(object)) LuaTextPrint(text, "App.listener.object=obj\n");
 }
 
-void ObjectWriteLua(const Object &object, uint32_t save_flags, LuaText *text) {
+template <class Visit> static void visit_written(const Object &object, uint32_t save_flags, Visit visit) {
     if (object.flags & (kObjectSpawned | kObjectHeld)) return;
-    LuaTextItem(text);
-    write_one(object, save_flags, text);
+    visit(object);
     if (!(save_flags & fAttachments)) return;
     for (const Object *child : object.attachments) {
-        if (!(child->flags & kObjectRemoved)) ObjectWriteLua(*child, save_flags, text);
+        if (!(child->flags & kObjectRemoved)) visit_written(*child, save_flags, visit);
     }
+}
+
+void ObjectWriteLua(const Object &object, uint32_t save_flags, LuaText *text) {
+    visit_written(object, save_flags, [&](const Object &each) {
+        LuaTextItem(text);
+        write_one(each, save_flags, text);
+    });
+    if (!(save_flags & fPhysicsConstraints)) return;
+    visit_written(object, save_flags, [&](const Object &each) { ObjectWriteTies(each, text); });
+}
+
+void ObjectWriteTies(const Object &object, LuaText *text) {
+    PhysicObjectWriteTies(object.physicobject, text);
+    const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(&object);
+    for (size_t i = 0; mesh && i < mesh->bones.count; ++i)
+        PhysicObjectWriteTies(mesh->bones[i]->physicobject, text);
 }
 
 // The chunk's own environment adds "scn" to the globals.

@@ -5,6 +5,7 @@
 #include "objs/base/tuvo_scope.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objectplace.h"
+#include "objs/physics/tuvo_physicobject.h"
 
 #include <optional>
 
@@ -23,7 +24,7 @@ void ObjectUpdateBounds(Object *object) {
 }
 
 // False when a script freed the object meanwhile.
-static bool update_one(Object *object, bool with_bounds) {
+static bool update_one(Object *object, bool with_physics, bool with_bounds) {
     ProfilerZone zone("ObjectUpdate");
     bool is_first = !(object->flags & kObjectCreated);
     if (is_first) {
@@ -37,7 +38,12 @@ static bool update_one(Object *object, bool with_bounds) {
     vec3 start = mat4_get_loc(object->model_matrix);
     if (is_first || (object->flags & (kObjectVisible | kObjectSticky)) == kObjectVisible) {
         ObjectPlace(object);
-        if (with_bounds || is_first) update_bounds(object);
+        if (with_physics && object->physicobject) PhysicObjectUpdate(object->physicobject);
+        if (with_bounds || is_first) {
+            update_bounds(object);
+            if (object->physicobject && object->physicobject->has_work)
+                PhysicObjectUpdateDynamicColliders(object->physicobject);
+        }
     }
 
     if (is_first) {
@@ -67,21 +73,21 @@ template <class Count, class Visit> static void each_object(const List<Object, C
     } while (moves != object_moves);
 }
 
-static void update(Object *object, bool with_bounds, uint32_t pass) {
+static void update(Object *object, bool with_physics, bool with_bounds, uint32_t pass) {
     if (is_done(*object, pass)) return;
     object->updated = pass;
-    if (!update_one(object, with_bounds)) return;
-    each_object(object->attachments, [&](Object *child) { update(child, with_bounds, pass); });
+    if (!update_one(object, with_physics, with_bounds)) return;
+    each_object(object->attachments, [&](Object *child) { update(child, with_physics, with_bounds, pass); });
 }
 
 void UpdatePass::update(const List<Object, uint32_t> &objects) {
     each_object(objects, [&](Object *object) {
         if (!(object->flags & kObjectVisible) || is_done(*object, number)) return;
-        if (!object->root || is_done(*object->root, number)) ::update(object, true, number);
+        if (!object->root || is_done(*object->root, number)) ::update(object, true, true, number);
     });
 }
 
-void ObjectUpdate(Object *object, bool with_bounds) {
+void ObjectUpdate(Object *object, bool with_bounds, bool with_physics) {
     RefHold hold;
-    update(object, with_bounds, UpdatePass().number);
+    update(object, with_physics, with_bounds, UpdatePass().number);
 }

@@ -80,6 +80,7 @@ static void draw_primitive(const RenderItem &item, size_t part, Material *materi
     object.kind->bind_part(object.data.record, item.lod, part);
     ShownPart shown = ObjectGetPart(object, item.lod, part);
     if (!shown.geometry || input.primitive >= shown.lod->primitives.size()) return;
+    input.world_normals = shown.world_normals;
     const VertexConfig &config = shown.geometry->vertexconfig;
     input.layout = {config.stride, config.attributes};
     MaterialDraw(material, input);

@@ -7,14 +7,14 @@
 #include <algorithm>
 
 void render_times_begin(RenderLayer *layer) {
-    if (!layer->times.query) GfxCall("GfxGenQuery", glGenQueries, 1, &layer->times.query);
-    GfxCall("GfxBeginQuery", glBeginQuery, GL_TIME_ELAPSED, layer->times.query);
+    if (!layer->times.query) ProfilerCall("GfxGenQuery", glGenQueries, 1, &layer->times.query);
+    ProfilerCall("GfxBeginQuery", glBeginQuery, GL_TIME_ELAPSED, layer->times.query);
 }
 
 float render_times_end(const RenderLayer &layer) {
-    GfxCall("GfxEndQuery", glEndQuery, GL_TIME_ELAPSED);
+    ProfilerCall("GfxEndQuery", glEndQuery, GL_TIME_ELAPSED);
     uint32_t nanoseconds = 0; // asking for them waits until OpenGL has drawn
-    GfxCall("GfxGetQueryObject", glGetQueryObjectuiv, layer.times.query, GL_QUERY_RESULT, &nanoseconds);
+    ProfilerCall("GfxGetQueryObject", glGetQueryObjectuiv, layer.times.query, GL_QUERY_RESULT, &nanoseconds);
     return float(nanoseconds) * 1e-6f;
 }
 

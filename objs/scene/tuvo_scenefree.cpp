@@ -3,6 +3,8 @@
 #include "objs/lib/tuvo_lib.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/sound/tuvo_audiopreset.h"
+#include "objs/sound/tuvo_soundgroup.h"
 
 #include <algorithm>
 
@@ -31,6 +33,8 @@ static void free_rest(Scene *scene) {
     LvmInvalidate(scene); // what the scripts of its sub-scenes add now would never be freed
     SceneRemoveRenderLayer(scene, nullptr);
     SceneRemoveSubScene(scene, -1, false);
+    SceneRemoveAudioPreset(scene, nullptr);
+    SceneRemoveSoundGroup(scene, nullptr);
     SceneRemoveVariable(scene, nullptr);
     HandlerClear(&scene->handler);
     AnimationFree(&scene->animation);

@@ -6,6 +6,8 @@
 #include "objs/math/tuvo_sight.h"
 #include "objs/mesh/tuvo_surface.h"
 #include "objs/object/tuvo_objectkind.h"
+#include "objs/physics/tuvo_collider.h"
+#include "objs/physics/tuvo_softbody.h"
 
 // A cast under way.
 struct Cast {
@@ -120,6 +122,23 @@ static void pick_object(Cast *cast, Object *object, const Camera &camera, bool c
     }
 }
 
+// Which part of the object's physics lies there.
+static void find_collider(SceneRay *ray) {
+    const PhysicObject *physicobject = ray->object->physicobject;
+    if (!physicobject || ray->part_index < 0) return;
+    size_t primitive = size_t(ray->primitive_index);
+    if (const SoftBody *softbody = physicobject->softbody) {
+        if (primitive < softbody->physicmaterials.size())
+            ray->physicmaterial = softbody->physicmaterials[primitive].record;
+        return;
+    }
+    int32_t index = PhysicObjectFindCollider(*physicobject, ray->hit_point);
+    if (index < 0) return;
+    ray->collider_index = index;
+    ray->physicmaterial =
+        ColliderGetMaterialOf(*physicobject->colliders[size_t(index)], ray->primitive_index);
+}
+
 SceneRay ScenePick(Scene *scene, const Camera *camera, const RenderLayer *layer, vec3 start, vec3 end,
                    int inclusion_mask, bool cull_face) {
     ProfilerZone zone("ScenePick");
@@ -127,7 +146,11 @@ SceneRay ScenePick(Scene *scene, const Camera *camera, const RenderLayer *layer,
     Cast cast = {start, end};
     each_included(scene, uint32_t(layer->cap), uint32_t(inclusion_mask),
                   [&](Object *object) { pick_object(&cast, object, *camera, cull_face); });
-    if (!cast.nearest.hit) cast.nearest.lod_index = cast.nearest.part_index = -1;
+    if (cast.nearest.hit) {
+        find_collider(&cast.nearest);
+    } else {
+        cast.nearest.lod_index = cast.nearest.part_index = -1;
+    }
     return cast.nearest;
 }
 

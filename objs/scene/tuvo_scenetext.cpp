@@ -3,7 +3,9 @@
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/sound/tuvo_audiopreset.h"
 #include "objs/sound/tuvo_sfx.h"
+#include "objs/sound/tuvo_soundsource.h"
 
 // What a sequence made or holds isn't saved, nor what is marked for removal, nor what hangs below either.
 static bool is_saved(const Object *object) {
@@ -53,6 +55,29 @@ static void write_renderlayers(const Scene &scene, LuaText *text) {
     LuaTextMembers(text, "scn", {{"renderlayer_mask", int32_t(scene.renderlayer_mask)}});
 }
 
+static void write_soundgroups(const Scene &scene, LuaText *text) {
+    for (const SoundGroup *group : scene.soundgroups) {
+        Named shown = utils_text_name(*group);
+        LuaTextLocal(text, "grp", "scn:AddSoundGroup(%q)", &shown);
+        if (*group->name != *shown.name) LuaTextPrint(text, "grp.name=%q\n", group->name);
+        ScriptSave(text, "grp", group);
+        for (size_t i = group->soundsources.count; i-- > 0;) {
+            const Object *object = group->soundsources[i]->object;
+            if (!is_saved(object)) continue;
+            LuaTextPrint(text, "grp:AddSoundSource(scn:GetObject(%u).data.soundsource)\n", object->uid);
+        }
+    }
+}
+
+static void write_audiopresets(const Scene &scene, LuaText *text) {
+    for (const AudioPreset *preset : scene.audiopresets) {
+        Named shown = utils_text_name(*preset);
+        LuaTextLocal(text, "set", "scn:AddAudioPreset(%q,%d)", &shown, preset->type);
+        if (*preset->name != *shown.name) LuaTextPrint(text, "set.name=%q\n", preset->name);
+        AudioPresetWriteLua(preset, text);
+    }
+}
+
 static void write_subscenes(const Scene &scene, LuaText *text) {
     for (size_t i = 0; i < scene.subscenes.count; ++i) {
         const SubScene &slot = *scene.subscenes[i];
@@ -64,14 +89,28 @@ static void write_subscenes(const Scene &scene, LuaText *text) {
     }
 }
 
+static void write_ties(const Scene &scene, LuaText *text) {
+    LuaTextList list(text);
+    bool has_bodies = false;
+    for (const Object *object : scene.objects) {
+        if (!is_saved(object)) continue;
+        has_bodies |= object->physicobject != nullptr;
+        ObjectWriteTies(*object, text);
+    }
+    if (has_bodies) LuaTextPrint(text, "if App.world then App.world:Optimize() end\n");
+}
+
 void SceneWriteLua(const Scene *scene, LuaText *text) {
     LuaTextLocal(text, "scn", "Scene.New(%q)", scene->asset->name);
     ScriptSave(text, "scn", scene);
     HandlerWriteLuaOf(scene->handler, "scn", text);
     write_objects(*scene, text);
+    write_ties(*scene, text);
     write_renderlayers(*scene, text);
     write_subscenes(*scene, text);
+    write_soundgroups(*scene, text);
+    write_audiopresets(*scene, text);
     VariablesWriteLua(scene->variables, "scn", text);
     AnimationWriteLua(scene->animation, "scn", text);
-    if (scene->flags & kSceneStoreAudioEffects && sfx) SfxWriteEffects(text);
+    if (scene->flags & kSceneStoreAudioEffects) SfxWriteEffects(text);
 }

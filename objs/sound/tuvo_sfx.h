@@ -1,7 +1,17 @@
-// The audio layer's settings, as a project saves them.
+// The audio layer: the device, its settings and the sounds that play.
+//
+// Where there is no device to open, a loopback device takes its place: each sound pass mixes what the frame
+// would have been heard as. So sounds end, loop and lose their voices on every machine.
 #pragma once
 
-#include "objs/sound/tuvo_audioeffect.h"
+#include "objs/base/tuvo_list.h"
+#include "objs/sound/tuvo_effectslot.h"
+#include "objs/sound/tuvo_openal.h"
+
+#include <span>
+#include <vector>
+
+struct SoundSource;
 
 // What the device is opened with.
 struct SfxConfig {
@@ -27,6 +37,9 @@ enum DistanceModel : int32_t {
     kCustomCurve,
 };
 
+// OpenAL's name of it; it refuses those for energy fields.
+inline ALenum sfx_distance_model(int32_t model) { return model ? AL_DISTANCE_MODEL + model : AL_NONE; }
+
 struct SfxSettings {
     int32_t distance_model = kInverseDistanceClamped;
     bool source_model = false; // each source has a model of its own
@@ -35,27 +48,42 @@ struct SfxSettings {
     float doppler_velocity = 1;
 };
 
-struct SfxEffectSlot {
-    AssetUse<AudioEffect> effect;
-    float gain = 1;
-};
-
 struct _Sfx {
-    uint32_t effectslot_mask = 15; // a bit for each slot that is enabled
+    char device_specifier[128] = "";
+    char capture_device_specifier[128] = "";
+    ALCdevice *device = nullptr;
+    ALCcontext *context = nullptr;
+    bool is_loopback = false;
     SfxConfig soundconfig;
     SfxSettings soundsettings;
-    SfxEffectSlot effect_slots[4];
+
+    uint32_t buffer_count = 0, source_count = 0; // OpenAL's
+    int32_t mono_sources = 0;                    // voices that OpenAL mixes
+    List<SoundSource, uint16_t> mono_list;       // what plays, with a voice or without
+    List<SoundSource, uint16_t> stereo_list;     // likewise; each has a voice
+
+    uint32_t effectslot_mask = 15; // a bit for each slot that is enabled
+    SfxEffectSlot effect_slots[kEffectSlotCount];
+    uint32_t sends_revision = 1; // raised when sources have to connect to the slots again
+
+    std::vector<int16_t> heard; // the latest pass, left and right in turn; the loopback device's only
+    double unheard = 0;         // the part of a sample that is left of its frame
 };
 
-extern _Sfx *sfx; // null before SfxInit and after SfxExit
+// Before SfxInit and after SfxExit it has no device, and nothing is heard.
+extern _Sfx *const sfx;
 
-void SfxInit(const SfxConfig &config = {}); // again for another configuration: all else starts anew
+// Again for another configuration: what plays goes on, the settings and the effect slots start anew.
+void SfxInit(const SfxConfig &config = {});
 void SfxExit();
+void SfxSendSettings();
 
-// False when there is no such slot, or when the effect sits in one already. Null empties the slot.
-bool SfxSetAudioEffect(uint8_t slot, AudioEffect *effect);
-void SfxClearAudioEffects();
-bool SfxSetAudioEffectGain(uint8_t slot, float gain); // false when the slot isn't enabled
+void SfxGenBuffers(uint32_t count, uint32_t *names);
+void SfxDeleteBuffers(uint32_t count, const uint32_t *names);
+void SfxGenSources(uint32_t count, uint32_t *names);
+void SfxDeleteSources(uint32_t count, const uint32_t *names);
+void SfxBufferData(uint32_t buffer, std::span<const int16_t> samples, int channels, int rate);
+
+void SfxRender(float seconds); // mixes into what is heard; for a loopback device only
 
 void SfxWriteLua(LuaText *text);
-void SfxWriteEffects(LuaText *text); // only the slots

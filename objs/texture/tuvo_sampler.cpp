@@ -21,11 +21,11 @@ static void upload_level(const Sampler &sampler, GLenum target, int level, const
     const void *pixels = image.texels.data();
     glPixelStorei(GL_UNPACK_ALIGNMENT, GLint(image.alignment));
     if (has_layers(target)) {
-        GfxCall("GfxTexImage3D", glTexImage3D, target, level, GLint(sampler.internal_format), width, height,
-                depth, 0, sampler.format, sampler.type, pixels);
+        ProfilerCall("GfxTexImage3D", glTexImage3D, target, level, GLint(sampler.internal_format), width,
+                     height, depth, 0, sampler.format, sampler.type, pixels);
     } else {
-        GfxCall("GfxTexImage2D", glTexImage2D, target, level, GLint(sampler.internal_format), width, height,
-                0, sampler.format, sampler.type, pixels);
+        ProfilerCall("GfxTexImage2D", glTexImage2D, target, level, GLint(sampler.internal_format), width,
+                     height, 0, sampler.format, sampler.type, pixels);
     }
     ProfilerCount(kCountTextureData, uint32_t(GfxGetTexImageSize(sampler.format, image.width, image.height,
                                                                  image.depth, sampler.type)));
@@ -36,11 +36,11 @@ static void upload_compressed_level(const Sampler &sampler, GLenum target, int l
     GLsizei width = GLsizei(image.width), height = GLsizei(image.height), depth = GLsizei(image.depth);
     GLsizei size = GLsizei(image.texels.size());
     if (has_layers(target)) {
-        GfxCall("GfxCompressedTexImage3D", glCompressedTexImage3D, target, level, sampler.internal_format,
-                width, height, depth, 0, size, image.texels.data());
+        ProfilerCall("GfxCompressedTexImage3D", glCompressedTexImage3D, target, level,
+                     sampler.internal_format, width, height, depth, 0, size, image.texels.data());
     } else {
-        GfxCall("GfxCompressedTexImage2D", glCompressedTexImage2D, target, level, sampler.internal_format,
-                width, height, 0, size, image.texels.data());
+        ProfilerCall("GfxCompressedTexImage2D", glCompressedTexImage2D, target, level,
+                     sampler.internal_format, width, height, 0, size, image.texels.data());
     }
     ProfilerCount(kCountTextureData, uint32_t(size));
 }
@@ -88,23 +88,23 @@ static const char *upload(Sampler *sampler, Texmap *texmap, GLenum target, int l
 
 static void gen_storage(Sampler *sampler, const Texmap &texmap) {
     sampler_select_format(sampler, texmap, sampler->target);
-    GfxCall("GfxTexStorage2D", glTexStorage2D, sampler->target, 1,
-            sampler_sized_format(sampler->internal_format), texmap.width, texmap.height);
+    ProfilerCall("GfxTexStorage2D", glTexStorage2D, sampler->target, 1,
+                 sampler_sized_format(sampler->internal_format), texmap.width, texmap.height);
     sampler->filter_min = std::clamp(sampler->filter_min, 0, 1); // there is one level
 }
 
 static void gen_multisample(Sampler *sampler, Texmap *texmap) {
     sampler_select_format(sampler, *texmap, sampler->target);
     if (!texmap->samples) texmap->samples = 4;
-    GfxCall("GfxTexImage2DMultisample", glTexStorage2DMultisample, sampler->target, texmap->samples,
-            sampler_sized_format(sampler->internal_format), texmap->width, texmap->height,
-            GLboolean(GL_TRUE));
+    ProfilerCall("GfxTexImage2DMultisample", glTexStorage2DMultisample, sampler->target, texmap->samples,
+                 sampler_sized_format(sampler->internal_format), texmap->width, texmap->height,
+                 GLboolean(GL_TRUE));
 }
 
 static void gen_buffer(Sampler *sampler, const Texture &texture) {
     sampler_select_format(sampler, texture.texmap, sampler->target);
-    GfxCall("GfxTexBuffer", glTexBuffer, sampler->target, sampler_sized_format(sampler->internal_format),
-            texture.buffer_id);
+    ProfilerCall("GfxTexBuffer", glTexBuffer, sampler->target, sampler_sized_format(sampler->internal_format),
+                 texture.buffer_id);
 }
 
 static const char *gen_image(Sampler *sampler, Texture *texture) {
@@ -149,7 +149,7 @@ static void gen_texture(Sampler *sampler, Texture *texture, GLenum target) {
         return report_fault(*texture, "its layout was changed after its pixels were set");
     }
     sampler->target = TextureIsBuffer(*texture) ? GL_TEXTURE_BUFFER : target;
-    GfxCall("GfxGenTexture", glGenTextures, 1, &sampler->texture_id);
+    ProfilerCall("GfxGenTexture", glGenTextures, 1, &sampler->texture_id);
     bind(*sampler);
     const char *fault = gen_pixels(sampler, texture);
     if (texmap.width && texmap.height && texmap.depth) {
@@ -189,13 +189,13 @@ template <const auto &Members> static GLint choose(int32_t value) {
 }
 
 static void set_parameter(const Sampler &sampler, GLenum parameter, GLint value) {
-    GfxCall("GfxTexParameteri", glTexParameteri, sampler.target, parameter, value);
+    ProfilerCall("GfxTexParameteri", glTexParameteri, sampler.target, parameter, value);
 }
 
 static void set_anisotropy(const Sampler &sampler, int32_t anisotropy) {
     if (!gfx->max_anisotropy) return;
-    GfxCall("GfxTexParameterf", glTexParameterf, sampler.target, GL_TEXTURE_MAX_ANISOTROPY_EXT,
-            float(std::clamp(anisotropy, 1, gfx->max_anisotropy)));
+    ProfilerCall("GfxTexParameterf", glTexParameterf, sampler.target, GL_TEXTURE_MAX_ANISOTROPY_EXT,
+                 float(std::clamp(anisotropy, 1, gfx->max_anisotropy)));
 }
 
 // Uploads the levels that are textures of their own, and gives how many levels there are below the first.
@@ -232,7 +232,7 @@ void SamplerUpdate(Sampler *sampler) {
     set_parameter(*sampler, GL_TEXTURE_MAG_FILTER, sampler->filter_mag ? GL_LINEAR : GL_NEAREST);
     if (sampler->filter_min <= 1) return set_anisotropy(*sampler, 1);
 
-    if (!supply_mipmaps(*sampler)) GfxCall("GfxGenerateMipmap", glGenerateMipmap, sampler->target);
+    if (!supply_mipmaps(*sampler)) ProfilerCall("GfxGenerateMipmap", glGenerateMipmap, sampler->target);
     // Drivers may look a level up that no texture can have.
     int last_level = std::bit_width(uint32_t(gfx->config.max_texture_size)) - 1;
     set_parameter(*sampler, GL_TEXTURE_BASE_LEVEL, std::clamp(sampler->base_level, 0, last_level));

@@ -100,7 +100,7 @@ static void swizzle(const Sampler &sampler, const Texmap &texmap, GLenum target)
     GLint alpha = is_alpha ? GL_RED : channels == 2 ? GL_GREEN : GL_ONE;
     const GLint sources[] = {grey, grey, grey, alpha};
     for (GLenum i = 0; i < 4; ++i) {
-        GfxCall("GfxTexParameteri", glTexParameteri, target, GL_TEXTURE_SWIZZLE_R + i, sources[i]);
+        ProfilerCall("GfxTexParameteri", glTexParameteri, target, GL_TEXTURE_SWIZZLE_R + i, sources[i]);
     }
 }
 

@@ -1,0 +1,112 @@
+// What a frame costs with 2,000 boxes that tumble into a heap, and with 10,000 that lie still, beside a plain
+// loop that steps the same world of Bullet's and copies each transform.
+#include "bench/turns.h"
+#include "objs/base/tuvo_run.h"
+#include "objs/object/tuvo_objectplace.h"
+#include "objs/object/tuvo_scene.h"
+#include "objs/physics/tuvo_bulletworld.h"
+#include "objs/physics/tuvo_collider.h"
+#include "objs/physics/tuvo_rigidbody.h"
+#include "objs/physics/tuvo_world.h"
+
+#include <memory>
+
+static constexpr float kFrame = 1 / 60.0f;
+
+// In layers of 20 by 20, a little apart and turned so that they tumble, or side by side on the ground.
+static mat4 get_place(int i, bool falls) {
+    int side = falls ? 20 : 100;
+    float gap = falls ? 1.3f : 1.5f;
+    vec3 place = {float(i % side) * gap, float(i / side % side) * gap, 0.5f + float(i / side / side) * gap};
+    mat4 matrix = mat4_set_loc(mat4_identity(), place);
+    return falls ? mat4_rotate(matrix, float(i * 37 % 90), 1, 0.5f, 0) : matrix;
+}
+
+static void add_body(Scene *scene, const mat4 &place, vec3 size, float mass) {
+    Object *object = SceneAddObject(scene, "box", ObjectType::kEmpty, 0);
+    object->flags |= kObjectVisible;
+    object->transform.basis_matrix = place;
+    ObjectPlace(object);
+    PhysicObject *physicobject = ObjectAddPhysics(object);
+    physicobject->collisionlayer_mask = physicobject->collisionlayer_filter = 1;
+    PhysicObjectAddCollider(physicobject, "box", kBox)->data.box.size = size;
+    if (mass) RigidBodySetMass(PhysicObjectAddRigidBody(physicobject), mass, 0.4f);
+    PhysicObjectBuild(physicobject);
+    WorldAddPhysicObject(app_world, physicobject);
+}
+
+// The same bodies as the engine's, in a world without the engine.
+struct PlainWorld {
+    explicit PlainWorld(const DynamicsWorld &model) {
+        configuration.setConvexConvexMultipointIterations(3, 3);
+        world.getSolverInfo() = const_cast<DynamicsWorld &>(model).getSolverInfo();
+        world.setGravity(model.getGravity());
+        world.setLatencyMotionStateInterpolation(false);
+        const btCollisionObjectArray &objects = model.getCollisionObjectArray();
+        for (int i = 0; i < objects.size(); ++i) add(objects[i]);
+        places.resize(bodies.size());
+    }
+    ~PlainWorld() {
+        for (auto &body : bodies) world.removeRigidBody(body.get());
+    }
+    void add(btCollisionObject *object) {
+        const btRigidBody *rigid = btRigidBody::upcast(object);
+        btVector3 inertia(0, 0, 0);
+        float mass = rigid ? rigid->getMass() : 0;
+        if (rigid) inertia = rigid->getLocalInertia();
+        motions.push_back(std::make_unique<btDefaultMotionState>(object->getWorldTransform()));
+        bodies.push_back(
+            std::make_unique<btRigidBody>(mass, motions.back().get(), object->getCollisionShape(), inertia));
+        if (rigid) {
+            btRigidBody *body = bodies.back().get();
+            body->setDamping(rigid->getLinearDamping(), rigid->getAngularDamping());
+            body->setContactProcessingThreshold(rigid->getContactProcessingThreshold());
+            body->setCcdMotionThreshold(rigid->getCcdMotionThreshold());
+            body->forceActivationState(rigid->getActivationState());
+        }
+        world.addRigidBody(bodies.back().get(), 1, 1);
+    }
+    void update() {
+        world.stepSimulation(kFrame, 1, kFrame);
+        for (size_t i = 0; i < bodies.size(); ++i) {
+            btTransform place;
+            bodies[i]->getMotionState()->getWorldTransform(place);
+            place.getOpenGLMatrix(&places[i].r0.x);
+        }
+    }
+
+    btSoftBodyRigidBodyCollisionConfiguration configuration;
+    btCollisionDispatcher dispatcher{&configuration};
+    btDbvtBroadphase broadphase;
+    btSequentialImpulseConstraintSolver solver;
+    btSoftRigidDynamicsWorld world{&dispatcher, &broadphase, &solver, &configuration};
+    std::vector<std::unique_ptr<btMotionState>> motions;
+    std::vector<std::unique_ptr<btRigidBody>> bodies;
+    std::vector<mat4> places;
+};
+
+static void update(Scene *scene) {
+    app_run.stats.app_time += kFrame;
+    SceneUpdate(scene);
+    WorldUpdate(app_world);
+}
+
+static void Boxes(benchmark::State &state) {
+    bool falls = state.range(1);
+    Scene scene;
+    app_run.stats.app_time = 0;
+    WorldNew()->fps = 60;
+    add_body(&scene, mat4_set_loc(mat4_identity(), {50, 50, -1}), {100, 100, 1}, 0);
+    for (int i = 0; i < state.range(0); ++i) add_body(&scene, get_place(i, falls), {0.5f, 0.5f, 0.5f}, 1);
+    if (!falls) {
+        for (int i = 0; i < 300; ++i) update(&scene); // until they sleep
+    }
+    {
+        PlainWorld plain(app_world->bullet->dynamics);
+        Turns(
+            state, [&] { update(&scene); }, [&] { plain.update(); });
+    }
+    while (scene.objects.count) ObjectFree(scene.objects[scene.objects.count - 1]);
+    WorldFree();
+}
+BENCHMARK(Boxes)->Args({2000, true})->Args({10000, false})->UseManualTime();

@@ -1,0 +1,64 @@
+// Building a soft body of 20,000 points beside one of 5,000, with the links that keep it from folding: a
+// ratio of 4 would be as long for every point.
+#include "bench/turns.h"
+#include "objs/base/tuvo_log.h"
+#include "objs/lvm/tuvo_lvm.h"
+#include "objs/mesh/tuvo_dynamicmesh.h"
+#include "objs/physics/tuvo_softbody.h"
+#include "wrap/tuvo_modules.h"
+
+// A square with so many points a side.
+static Mesh *make_cloth(uint32_t side) {
+    Mesh *mesh = MeshNew(nullptr);
+    Geometry *geometry = &mesh->geometry;
+    GeometryAllocVertexArray(geometry, side * side, false, false, true, 0, false, 0);
+    std::vector<uint32_t> elements;
+    for (uint32_t i = 0; i < side * side; ++i) {
+        geometry->vertices[i].position = vec3{float(i % side), float(i / side), 0} * 0.1f;
+        if (i % side == side - 1 || i / side == side - 1) continue;
+        for (uint32_t corner : {i, i + 1, i + side + 1, i, i + side + 1, i + side})
+            elements.push_back(corner);
+    }
+    GeometryUpdateVertexConfig(geometry);
+    GeometryBuildVertexData(geometry);
+    GeometryAllocPrimitives(geometry, 1, uint32_t(elements.size()));
+    GeometrySetPrimitive(geometry, 0, "all", 4, uint32_t(elements.size()));
+    geometry_set_elements(&geometry->lods[0], elements);
+    return mesh;
+}
+
+struct Cloth {
+    Cloth(uint32_t side, int32_t type, int32_t bending) {
+        object.data = {ObjectType::kDynamicMesh, 0, DynamicMeshNew(&object)};
+        DynamicMeshSetMesh(ObjectGetData<DynamicMesh>(&object), make_cloth(side));
+        softbody = PhysicObjectAddSoftBody(ObjectAddPhysics(&object));
+        softbody->rigid_collision_type = type;
+        softbody->bending_constraints = bending;
+        build();
+    }
+    void build() {
+        --softbody->revision;
+        PhysicObjectBuild(softbody->physicobject);
+    }
+    Object object;
+    SoftBody *softbody;
+};
+
+static void BM_BuildSoftBody(benchmark::State &state) {
+    if (!lvm) {
+        LogInit();
+        LvmInit(ScriptModules());
+    }
+    static constexpr uint32_t kLarge = 141, kSmall = 71;
+    auto *large = new Cloth(kLarge, int32_t(state.range(0)), int32_t(state.range(1)));
+    auto *small = new Cloth(kSmall, int32_t(state.range(0)), int32_t(state.range(1)));
+    Turns(
+        state, [&] { large->build(); }, [&] { small->build(); });
+}
+BENCHMARK(BM_BuildSoftBody)
+    ->ArgNames({"collision", "bending"})
+    ->Args({kRigidSoftSDF, kDoNotUse})
+    ->Args({kRigidSoftSDF, kRegular})
+    ->Args({kRigidSoftClusters, kOptimized})
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond);

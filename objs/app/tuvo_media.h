@@ -1,0 +1,24 @@
+// What is heard of the App's scenes: the listener, and the sounds that start and wait with the App.
+#pragma once
+
+#include "objs/object/tuvo_object.h"
+
+// Where sound is heard from.
+struct AppListener {
+    RefOf<Object> object; // without one everything is silent
+    float gain = 0;
+    float meters_per_unit = 0; // of the world
+    vec3 velocity;
+    vec3 last_position;         // from which the velocity follows; all 0 when there is none yet
+    bool auto_velocity = false; // follows from how the object moves
+    bool mute = false;
+};
+
+void AppSetListener(Object *object); // null for none
+void AppSetListenerVelocity(AppListener *listener, vec3 velocity);
+
+void AppMediaUpdate();
+
+void AppStartSounds();  // those that play by themselves
+void AppPauseSounds();  // all that play, until the App
+void AppResumeSounds(); // plays again

@@ -1,0 +1,15 @@
+// Between the engine's values and Bullet's. Bullet's transforms hold no scale, and their matrices transform
+// column vectors.
+#pragma once
+
+#include "objs/math/tuvo_matrix.h"
+
+#include <LinearMath/btTransform.h>
+
+inline btVector3 BulletVector(vec3 v) { return {v.x, v.y, v.z}; }
+inline vec3 BulletToVec3(const btVector3 &v) { return {v.x(), v.y(), v.z()}; }
+
+// A placement without its scale, which mat4_get_scl gives. Mirrored, flat and sheared ones have a true
+// rotation too.
+btTransform BulletPlace(const mat4 &place);
+mat4 BulletToMat4(const btTransform &place, vec3 scale);

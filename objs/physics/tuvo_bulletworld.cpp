@@ -1,0 +1,84 @@
+#include "objs/physics/tuvo_bulletworld.h"
+
+#include "objs/physics/tuvo_softconstraint.h"
+#include "objs/physics/tuvo_softshape.h"
+
+#include <BulletCollision/Gimpact/btGImpactCollisionAlgorithm.h>
+#include <vector>
+
+static btDefaultCollisionConstructionInfo pool_sizes() {
+    btDefaultCollisionConstructionInfo info;
+    info.m_defaultMaxPersistentManifoldPoolSize = 32768;
+    info.m_defaultMaxCollisionAlgorithmPoolSize = 128;
+    return info;
+}
+
+BulletWorld::BulletWorld()
+    : configuration(pool_sizes()), dispatcher(&configuration),
+      dynamics(&dispatcher, &broadphase, &solver, &configuration, &softbody_solver) {
+    configuration.setConvexConvexMultipointIterations(3, 3);
+    btGImpactCollisionAlgorithm::registerAlgorithm(&dispatcher);
+    WorldListen(&dispatcher, &dynamics.meetings);
+    dynamics.setLatencyMotionStateInterpolation(false); // else poses are a step late
+    dynamics.setForceUpdateAllAabbs(false);             // only of those that are awake
+    dynamics.softbody_solver = &softbody_solver;
+    softbody_solver.softbodies = &dynamics.getSoftBodyArray();
+}
+
+void DynamicsWorld::predictUnconstraintMotion(btScalar step) {
+    for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) {
+        btRigidBody *body = m_nonStaticRigidBodies[i];
+        if (!body->isActive() || body->isStaticOrKinematicObject()) continue;
+        body->applyDamping(step);
+        body->predictIntegratedTransform(step, body->getInterpolationWorldTransform());
+    }
+    softbody_solver->predictMotion(step);
+}
+
+void DynamicsWorld::look_for_contacts() {
+    for (int i = 0; i < getSoftBodyArray().size(); ++i)
+        SoftBodyPrepareContacts(static_cast<SoftShape *>(getSoftBodyArray()[i])->softbody);
+    btSoftRigidDynamicsWorld::performDiscreteCollisionDetection();
+}
+
+void DynamicsWorld::performDiscreteCollisionDetection() {
+    look_for_contacts();
+    WorldTellMeetings(&meetings);
+}
+
+template <class Items, class Leaves> static void remove_where(Items *items, Leaves leaves) {
+    for (int i = items->size(); i-- > 0;) {
+        if (!leaves((*items)[i])) continue;
+        items->swap(i, items->size() - 1);
+        items->pop_back();
+    }
+}
+
+void DynamicsWorld::forget(const btCollisionObject *object) {
+    remove_where(&m_predictiveManifolds, [&](btPersistentManifold *manifold) {
+        if (manifold->getBody0() != object && manifold->getBody1() != object) return false;
+        m_dispatcher1->releaseManifold(manifold);
+        return true;
+    });
+    SoftShapesForget(object);
+}
+
+void DynamicsWorld::detect_all() {
+    std::vector<int> states;
+    for (int i = 0; i < m_collisionObjects.size(); ++i) {
+        states.push_back(m_collisionObjects[i]->getActivationState());
+        m_collisionObjects[i]->setActivationState(ACTIVE_TAG);
+    }
+    look_for_contacts();
+    for (size_t i = 0; i < states.size(); ++i) m_collisionObjects[int(i)]->forceActivationState(states[i]);
+    WorldTellMeetings(&meetings);
+}
+
+void DynamicsWorld::wake_neighbours(const btCollisionObject *object) {
+    SoftShapesWake(object);
+    for (int i = m_dispatcher1->getNumManifolds(); i-- > 0;) {
+        const btPersistentManifold *manifold = m_dispatcher1->getManifoldByIndexInternal(i);
+        if (manifold->getBody0() == object) manifold->getBody1()->activate();
+        if (manifold->getBody1() == object) manifold->getBody0()->activate();
+    }
+}

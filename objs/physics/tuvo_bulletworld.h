@@ -1,0 +1,43 @@
+// Bullet's side of the World.
+#pragma once
+
+#include "objs/physics/tuvo_bullet.h"
+#include "objs/physics/tuvo_softsolver.h"
+#include "objs/physics/tuvo_worldevents.h"
+
+#include <BulletCollision/btBulletCollisionCommon.h>
+#include <BulletDynamics/btBulletDynamicsCommon.h>
+#include <BulletSoftBody/btSoftBodyRigidBodyCollisionConfiguration.h>
+#include <BulletSoftBody/btSoftRigidDynamicsWorld.h>
+#include <span>
+
+struct DynamicsWorld : btSoftRigidDynamicsWorld {
+    using btSoftRigidDynamicsWorld::btSoftRigidDynamicsWorld;
+
+    void predictUnconstraintMotion(btScalar step) override; // leaves those that sleep alone
+    void performDiscreteCollisionDetection() override;      // and tells scripts of it
+
+    void detect_all(); // also between those that sleep
+    void look_for_contacts();
+    void clear_accumulator() { m_localTime = 0; }
+    // Before an object leaves: the contacts that are foreseen for fast bodies, and what soft bodies remember.
+    void forget(const btCollisionObject *object);
+    std::span<btActionInterface *> actions() {
+        return {m_actions.size() ? &m_actions[0] : nullptr, size_t(m_actions.size())};
+    }
+    void wake_neighbours(const btCollisionObject *object); // who rests on it
+
+    WorldMeetings meetings;
+    SoftSolver *softbody_solver = nullptr;
+};
+
+struct BulletWorld {
+    BulletWorld();
+
+    btSoftBodyRigidBodyCollisionConfiguration configuration;
+    btCollisionDispatcher dispatcher;
+    btDbvtBroadphase broadphase;
+    btSequentialImpulseConstraintSolver solver;
+    SoftSolver softbody_solver;
+    DynamicsWorld dynamics;
+};

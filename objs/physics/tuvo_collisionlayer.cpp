@@ -1,0 +1,39 @@
+#include "objs/physics/tuvo_collisionlayer.h"
+
+#include "objs/base/tuvo_ref.h"
+#include "objs/physics/tuvo_world.h"
+
+static bool is_taken(const World &world, int32_t cap) {
+    for (const CollisionLayer *layer : world.collisionlayers) {
+        if (layer->cap == cap) return true;
+    }
+    return false;
+}
+
+static int32_t find_free_bit(const World &world) {
+    uint32_t bit = 1;
+    while (bit && is_taken(world, int32_t(bit))) bit <<= 1;
+    return int32_t(bit);
+}
+
+CollisionLayer *WorldAddCollisionLayer(World *world, const char *text, int32_t cap) {
+    if (cap == 0 || cap == -1 || is_taken(*world, cap)) cap = find_free_bit(*world);
+    if (!cap) return nullptr;
+    CollisionLayer *layer = new CollisionLayer;
+    utils_parse_name_uid(layer, text);
+    layer->world = world;
+    layer->cap = cap;
+    if (ListAdd(&world->collisionlayers, layer)) return layer;
+    delete layer;
+    return nullptr;
+}
+
+bool WorldRemoveCollisionLayer(World *world, CollisionLayer *layer) {
+    return ListFree(&world->collisionlayers, layer, RefFree<CollisionLayer>);
+}
+
+void CollisionLayerSetName(CollisionLayer *layer, const char *name) {
+    const List<CollisionLayer, uint8_t> &layers = layer->world->collisionlayers;
+    utils_make_unique_name(
+        layer->name, name, [&](const char *wanted) { return ListFind(layers, wanted); }, layers);
+}

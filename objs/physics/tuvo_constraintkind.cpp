@@ -1,0 +1,232 @@
+#include "objs/physics/tuvo_constraintkind.h"
+
+#include "objs/base/tuvo_profiler.h"
+#include "objs/bind/tuvo_bind.h"
+#include "objs/math/tuvo_scalar.h"
+#include "objs/physics/tuvo_bullet.h"
+
+#include <btBulletDynamicsCommon.h>
+
+// Bullet takes an override, but never takes one back: that needs a new constraint.
+static void set_override(btTypedConstraint *built, int parameter, float value, int axis = -1) {
+    if (value >= 0) built->setParam(parameter, value, axis);
+}
+
+static void set_overrides(btTypedConstraint *built, int parameter, vec3 linear, vec3 angular) {
+    const float values[] = {linear.x, linear.y, linear.z, angular.x, angular.y, angular.z};
+    for (int axis = 0; axis < 6; ++axis) set_override(built, parameter, values[axis], axis);
+}
+
+static auto *build(const BallConstraint &ball, const ConstraintEnds &ends) {
+    ProfilerZone zone("BallConstraintBuild");
+    auto *built =
+        new btPoint2PointConstraint(ends.bodyA, ends.bodyB, ends.frameA.getOrigin(), ends.frameB.getOrigin());
+    set_override(built, BT_CONSTRAINT_CFM, ball.cfm);
+    set_override(built, BT_CONSTRAINT_ERP, ball.erp);
+    return built;
+}
+
+static void apply(const BallConstraint &ball, btPoint2PointConstraint *built) {
+    built->m_setting.m_tau = ball.tau;
+    built->m_setting.m_damping = ball.damping;
+    built->m_setting.m_impulseClamp = ball.impulse_clamp;
+}
+
+static auto *build(const FixedConstraint &, const ConstraintEnds &ends) {
+    ProfilerZone zone("FixedConstraintBuild");
+    return new btFixedConstraint(ends.bodyA, ends.bodyB, ends.frameA, ends.frameB);
+}
+
+static void apply(const FixedConstraint &, btFixedConstraint *) {}
+
+static auto *build(const HingeConstraint &hinge, const ConstraintEnds &ends) {
+    ProfilerZone zone("HingeConstraintBuild");
+    auto *built =
+        new btHingeConstraint(ends.bodyA, ends.bodyB, ends.frameA, ends.frameB, hinge.use_referenceFrameA);
+    set_override(built, BT_CONSTRAINT_CFM, hinge.cfm);
+    set_override(built, BT_CONSTRAINT_STOP_CFM, hinge.cfm_stop);
+    set_override(built, BT_CONSTRAINT_STOP_ERP, hinge.erp_stop);
+    return built;
+}
+
+static void apply(const HingeConstraint &hinge, btHingeConstraint *built) {
+    built->setAngularOnly(hinge.angular_only);
+    built->setLimit(hinge.angular_lower_limit * kRadiansPerDegree,
+                    hinge.angular_upper_limit * kRadiansPerDegree, hinge.softness, hinge.bias,
+                    hinge.relaxation);
+    built->enableAngularMotor(hinge.motor_enabled, hinge.motor_target_velocity, hinge.motor_max_impulse);
+}
+
+static auto *build(const TwistConstraint &twist, const ConstraintEnds &ends) {
+    ProfilerZone zone("TwistConstraintBuild");
+    auto *built = new btConeTwistConstraint(ends.bodyA, ends.bodyB, ends.frameA, ends.frameB);
+    set_override(built, BT_CONSTRAINT_CFM, twist.cfm_linear, 0);
+    set_override(built, BT_CONSTRAINT_CFM, twist.cfm_angular, 4);
+    set_override(built, BT_CONSTRAINT_ERP, twist.erp_linear, 0);
+    // Until the first step Bullet leaves the angle unset.
+    built->calcAngleInfo2(ends.bodyA.getWorldTransform(), ends.bodyB.getWorldTransform(),
+                          ends.bodyA.getInvInertiaTensorWorld(), ends.bodyB.getInvInertiaTensorWorld());
+    return built;
+}
+
+static void apply(const TwistConstraint &twist, btConeTwistConstraint *built) {
+    vec3 span = twist.angular_limit * kRadiansPerDegree;
+    built->setLimit(span.z, span.y, span.x, twist.softness, twist.bias, twist.relaxation);
+    built->setFixThresh(twist.fix_threshold * kRadiansPerDegree);
+    built->enableMotor(twist.motor_enabled);
+    if (twist.motor_normalize_impulse) {
+        built->setMaxMotorImpulseNormalized(twist.motor_max_impulse);
+    } else {
+        built->setMaxMotorImpulse(twist.motor_max_impulse);
+    }
+    vec3 target = twist.motor_angular_target * kRadiansPerDegree;
+    btQuaternion rotation;
+    rotation.setEulerZYX(target.z, target.y, target.x);
+    built->setMotorTarget(rotation); // Bullet keeps it within the limits and in the space of the frames
+}
+
+static auto *build(const SliderConstraint &slider, const ConstraintEnds &ends) {
+    ProfilerZone zone("SliderConstraintBuild");
+    auto *built = new btSliderConstraint(ends.bodyA, ends.bodyB, ends.frameA, ends.frameB,
+                                         slider.use_linear_referenceA);
+    const struct {
+        int parameter, axis;
+        float value;
+    } overrides[] = {
+        {BT_CONSTRAINT_CFM, 0, slider.cfm_linear},
+        {BT_CONSTRAINT_CFM, 3, slider.cfm_angular},
+        {BT_CONSTRAINT_STOP_CFM, 0, slider.cfm_stop_limit_linear},
+        {BT_CONSTRAINT_STOP_CFM, 2, slider.cfm_stop_ortho_linear},
+        {BT_CONSTRAINT_STOP_CFM, 3, slider.cfm_stop_limit_angular},
+        {BT_CONSTRAINT_STOP_CFM, 5, slider.cfm_stop_ortho_angular},
+        {BT_CONSTRAINT_STOP_ERP, 0, slider.erp_limit_linear},
+        {BT_CONSTRAINT_STOP_ERP, 2, slider.erp_ortho_linear},
+        {BT_CONSTRAINT_STOP_ERP, 3, slider.erp_limit_angular},
+        {BT_CONSTRAINT_STOP_ERP, 5, slider.erp_ortho_angular},
+    };
+    for (const auto &[parameter, axis, value] : overrides) set_override(built, parameter, value, axis);
+    built->testLinLimits(); // until the first step Bullet leaves the positions unset
+    built->testAngLimits();
+    return built;
+}
+
+static void apply(const SliderConstraint &slider, btSliderConstraint *built) {
+    built->setLowerLinLimit(slider.linear_lower_limit);
+    built->setUpperLinLimit(slider.linear_upper_limit);
+    built->setLowerAngLimit(slider.angular_lower_limit * kRadiansPerDegree);
+    built->setUpperAngLimit(slider.angular_upper_limit * kRadiansPerDegree);
+    built->setPoweredLinMotor(slider.motor_linear_enabled);
+    built->setTargetLinMotorVelocity(slider.motor_linear_target_velocity);
+    built->setMaxLinMotorForce(slider.motor_linear_max_force);
+    built->setPoweredAngMotor(slider.motor_angular_enabled);
+    built->setTargetAngMotorVelocity(slider.motor_angular_target_velocity);
+    built->setMaxAngMotorForce(slider.motor_angular_max_force);
+}
+
+static auto *build(const GenericConstraint &generic, const ConstraintEnds &ends) {
+    ProfilerZone zone("GenericConstraintBuild");
+    auto *built = new btGeneric6DofSpringConstraint(ends.bodyA, ends.bodyB, ends.frameA, ends.frameB, false);
+    set_overrides(built, BT_CONSTRAINT_CFM, generic.cfm_linear, generic.cfm_angular);
+    set_overrides(built, BT_CONSTRAINT_STOP_CFM, generic.cfm_stop_linear, generic.cfm_stop_angular);
+    set_overrides(built, BT_CONSTRAINT_STOP_ERP, generic.erp_stop_linear, generic.erp_stop_angular);
+    built->setEquilibriumPoint(); // springs rest where they are
+    if (const auto *former = static_cast<const btGeneric6DofSpringConstraint *>(ends.former)) {
+        for (int axis = 0; axis < 6; ++axis)
+            built->setEquilibriumPoint(axis, former->getEquilibriumPoint(axis));
+    }
+    return built;
+}
+
+// Numbers that no kind of motor has leave the axis alone.
+static void apply_motor(btGeneric6DofSpringConstraint *built, int axis, int motor, float stiffness,
+                        float damping) {
+    if (motor < kDisabled || motor > kSpring) return;
+    built->enableSpring(axis, motor == kSpring); // which is a motor of Bullet's too
+    if (axis < 3) {
+        built->getTranslationalLimitMotor()->m_enableMotor[axis] = motor != kDisabled;
+    } else {
+        built->getRotationalLimitMotor(axis - 3)->m_enableMotor = motor != kDisabled;
+    }
+    if (motor != kSpring) return;
+    built->setStiffness(axis, stiffness);
+    built->setDamping(axis, damping);
+}
+
+static void apply_linear(const GenericConstraint &generic, btGeneric6DofSpringConstraint *built) {
+    btTranslationalLimitMotor *limits = built->getTranslationalLimitMotor();
+    limits->m_lowerLimit = BulletVector(generic.linear_lower_limit);
+    limits->m_upperLimit = BulletVector(generic.linear_upper_limit);
+    limits->m_targetVelocity = BulletVector(generic.motor_linear_target_velocity);
+    limits->m_maxMotorForce = BulletVector(generic.motor_linear_max_force);
+    limits->m_limitSoftness = generic.motor_linear_softness;
+    limits->m_damping = generic.motor_linear_damping;
+    limits->m_restitution = generic.motor_linear_restitution;
+
+    vec3 stiffness = generic.motor_spring_linear_stiffness, damping = generic.motor_spring_linear_damping;
+    apply_motor(built, 0, generic.motor_linear_x, stiffness.x, damping.x);
+    apply_motor(built, 1, generic.motor_linear_y, stiffness.y, damping.y);
+    apply_motor(built, 2, generic.motor_linear_z, stiffness.z, damping.z);
+}
+
+static void apply_angular(const GenericConstraint &generic, btGeneric6DofSpringConstraint *built) {
+    built->setAngularLowerLimit(BulletVector(generic.angular_lower_limit * kRadiansPerDegree));
+    built->setAngularUpperLimit(BulletVector(generic.angular_upper_limit * kRadiansPerDegree));
+
+    vec3 stiffness = generic.motor_spring_angular_stiffness, damping = generic.motor_spring_angular_damping;
+    apply_motor(built, 3, generic.motor_angular_x, stiffness.x, damping.x);
+    apply_motor(built, 4, generic.motor_angular_y, stiffness.y, damping.y);
+    apply_motor(built, 5, generic.motor_angular_z, stiffness.z, damping.z);
+
+    const int motors[] = {generic.motor_angular_x, generic.motor_angular_y, generic.motor_angular_z};
+    for (int i = 0; i < 3; ++i) {
+        if (motors[i] != kEnabled) continue;
+        btRotationalLimitMotor *limits = built->getRotationalLimitMotor(i);
+        limits->m_targetVelocity = BulletVector(generic.motor_angular_target_velocity)[i];
+        limits->m_maxMotorForce = BulletVector(generic.motor_angular_max_force)[i];
+        limits->m_maxLimitForce = BulletVector(generic.motor_angular_max_force_limits)[i];
+        limits->m_limitSoftness = BulletVector(generic.motor_angular_softness)[i];
+        limits->m_damping = BulletVector(generic.motor_angular_damping)[i];
+        limits->m_bounce = BulletVector(generic.motor_angular_restitution)[i];
+    }
+}
+
+static void apply(const GenericConstraint &generic, btGeneric6DofSpringConstraint *built) {
+    apply_linear(generic, built);
+    apply_angular(generic, built);
+}
+
+static void set_frames(btPoint2PointConstraint *built, const ConstraintEnds &ends) {
+    built->setPivotA(ends.frameA.getOrigin());
+    built->setPivotB(ends.frameB.getOrigin());
+}
+
+template <class Built> static void set_frames(Built *built, const ConstraintEnds &ends) {
+    built->setFrames(ends.frameA, ends.frameB);
+}
+
+template <class Kind> static constexpr ConstraintKind kind(const char *member) {
+    using Built =
+        std::remove_pointer_t<decltype(build(std::declval<Kind>(), std::declval<ConstraintEnds>()))>;
+    return {
+        .member = member,
+        .create = []() -> RigidConstraint * { return new Kind; },
+        .release = [](RigidConstraint *constraint) { RefFree(static_cast<Kind *>(constraint)); },
+        .build = [](const RigidConstraint &constraint, const ConstraintEnds &ends) -> btTypedConstraint * {
+            return build(static_cast<const Kind &>(constraint), ends);
+        },
+        .set_frames = [](btTypedConstraint *built,
+                         const ConstraintEnds &ends) { set_frames(static_cast<Built *>(built), ends); },
+        .apply =
+            [](const RigidConstraint &constraint, btTypedConstraint *built) {
+                apply(static_cast<const Kind &>(constraint), static_cast<Built *>(built));
+            },
+        .write = [](const RigidConstraint &constraint,
+                    LuaText *text) { ScriptSave(text, "cst", static_cast<const Kind *>(&constraint)); },
+    };
+}
+
+const ConstraintKind constraint_kinds[kConstraintKinds] = {
+    kind<BallConstraint>("ballconstraint"),     kind<FixedConstraint>("fixedconstraint"),
+    kind<HingeConstraint>("hingeconstraint"),   kind<TwistConstraint>("twistconstraint"),
+    kind<SliderConstraint>("sliderconstraint"), kind<GenericConstraint>("genericconstraint"),
+};

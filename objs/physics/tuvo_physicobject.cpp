@@ -1,0 +1,306 @@
+#include "objs/physics/tuvo_physicobject.h"
+
+#include "objs/base/tuvo_profiler.h"
+#include "objs/object/tuvo_object.h"
+#include "objs/physics/tuvo_bulletworld.h"
+#include "objs/physics/tuvo_collider.h"
+#include "objs/physics/tuvo_rigidconstraint.h"
+#include "objs/physics/tuvo_softbody.h"
+#include "objs/physics/tuvo_world.h"
+
+// Through it Bullet says where it has moved a body. It never asks for one that rests.
+struct PhysicMotion : btMotionState {
+    explicit PhysicMotion(PhysicObject *moved) : physicobject(moved) {}
+    void getWorldTransform(btTransform &out) const override { out = place; }
+    void setWorldTransform(const btTransform &moved) override {
+        place = moved;
+        physicobject->has_moved = true;
+    }
+
+    PhysicObject *physicobject;
+    btTransform place = btTransform::getIdentity();
+};
+
+static PhysicMotion *get_motion(const PhysicObject &physicobject) {
+    return static_cast<PhysicMotion *>(physicobject.bullet_rigidbody->getMotionState());
+}
+
+void PhysicUserSetBody(PhysicUser *user, PhysicObject *body) {
+    if (user->body) std::erase(user->body->users, user);
+    user->body = body;
+    if (body) body->users.push_back(user);
+}
+
+void PhysicObjectTell(PhysicObject *physicobject, PhysicNews news) {
+    if (RigidBody *rigidbody = physicobject->rigidbody) {
+        for (RigidConstraint *constraint : rigidbody->constraints) RigidConstraintHear(constraint, news);
+    }
+    for (size_t i = physicobject->users.size(); i-- > 0;) {
+        PhysicUser *user = physicobject->users[i];
+        user->hear(user->record, news);
+    }
+}
+
+PhysicObject *PhysicObjectNew(Object *object, PhysicOwnerKind owner, void *part, int32_t part_index) {
+    PhysicObject *physicobject = new PhysicObject;
+    physicobject->object = object;
+    physicobject->owner = owner;
+    physicobject->part = part;
+    physicobject->part_index = part_index;
+    return physicobject;
+}
+
+// Bullet's own objects end, but not the shapes.
+static void strip(PhysicObject *physicobject) {
+    if (!physicobject->collision_object) return;
+    PhysicObjectTell(physicobject, PhysicNews::kStripped);
+    if (btRigidBody *body = std::exchange(physicobject->bullet_rigidbody, nullptr)) {
+        delete body->getMotionState();
+    }
+    physicobject->bullet_softbody = nullptr;
+    delete std::exchange(physicobject->collision_object, nullptr);
+}
+
+void PhysicObjectFree(PhysicObject *physicobject) {
+    WorldRemovePhysicObject(app_world, physicobject);
+    if (physicobject->rigidbody) RigidBodyFree(std::exchange(physicobject->rigidbody, nullptr));
+    if (physicobject->softbody) SoftBodyFree(std::exchange(physicobject->softbody, nullptr));
+    PhysicObjectTell(physicobject, PhysicNews::kEnding);
+    strip(physicobject);
+    PhysicObjectRemoveCollider(physicobject, nullptr, false);
+    delete physicobject->compound_shape;
+    RefFree(physicobject);
+}
+
+Collider *PhysicObjectAddCollider(PhysicObject *physicobject, const char *text, int32_t type) {
+    Collider *collider = ColliderNew(physicobject, text, type);
+    if (ListAdd(&physicobject->colliders, collider)) return collider;
+    ColliderFree(collider);
+    return nullptr;
+}
+
+bool PhysicObjectRemoveCollider(PhysicObject *physicobject, Collider *collider, bool update) {
+    if (!ListFree(&physicobject->colliders, collider, ColliderFree)) return false;
+    RigidBody *rigidbody = physicobject->rigidbody;
+    if (update && rigidbody) RigidBodySetMass(rigidbody, rigidbody->mass, rigidbody->form_factor);
+    return true;
+}
+
+static void take_colliders(PhysicObject *physicobject, Object *child) {
+    List<Collider, uint8_t> *theirs = &child->physicobject->colliders;
+    while (theirs->count && physicobject->colliders.count < UINT8_MAX) {
+        Collider *collider = (*theirs)[0];
+        ColliderFreeShape(collider);
+        ListRemoveAt(theirs, 0);
+        ListAdd(&physicobject->colliders, collider);
+        collider->physicobject = physicobject;
+        collider->local_matrix = mat4_mul(child->transform.basis_matrix, collider->local_matrix);
+    }
+    if (!theirs->count) ObjectRemovePhysics(child);
+}
+
+bool PhysicObjectGenerateColliders(PhysicObject *physicobject, bool keep) {
+    if (physicobject->softbody) return false;
+    if (!keep) PhysicObjectRemoveCollider(physicobject, nullptr, false);
+    size_t count = physicobject->colliders.count;
+    for (Object *child : physicobject->object->attachments) {
+        if (child->physicobject && child->physicobject->colliders.count) take_colliders(physicobject, child);
+    }
+    if (physicobject->colliders.count == count) return false;
+    PhysicObjectBuild(physicobject);
+    return true;
+}
+
+void PhysicObjectUpdateDynamicColliders(PhysicObject *physicobject) {
+    for (size_t i = physicobject->colliders.count; i-- > 0;) {
+        if (physicobject->colliders[i]->dynamic) ColliderDynamicUpdate(physicobject->colliders[i]);
+    }
+    if (WorldHasPhysicObject(physicobject))
+        app_world->bullet->dynamics.updateSingleAabb(physicobject->collision_object);
+}
+
+RigidBody *PhysicObjectAddRigidBody(PhysicObject *physicobject) {
+    if (!physicobject->rigidbody) {
+        physicobject->object->flags &= ~kObjectSticky;
+        physicobject->rigidbody = RigidBodyNew(physicobject);
+    }
+    return physicobject->rigidbody;
+}
+
+// A single collider that lies where its owner does needs no compound, and then Bullet is faster.
+static btCollisionShape *choose_shape(const PhysicObject &physicobject) {
+    const List<Collider, uint8_t> &colliders = physicobject.colliders;
+    if (physicobject.flags & kPhysicForceCompound || colliders.count != 1 || !colliders[0]->shape)
+        return physicobject.compound_shape;
+    bool is_in_place = physicobject.compound_shape->getChildTransform(0) == btTransform::getIdentity();
+    return is_in_place ? colliders[0]->shape : physicobject.compound_shape;
+}
+
+void physicobject_choose_shape(PhysicObject *physicobject) {
+    if (!physicobject->collision_object || physicobject->bullet_softbody) return;
+    physicobject->collision_object->setCollisionShape(choose_shape(*physicobject));
+}
+
+static void make_object(PhysicObject *physicobject) {
+    bool is_soft = physicobject->softbody, is_rigid = physicobject->rigidbody && !is_soft;
+    if (physicobject->collision_object && is_rigid == !!physicobject->bullet_rigidbody &&
+        is_soft == !!physicobject->bullet_softbody)
+        return;
+    strip(physicobject);
+    if (is_soft) {
+        physicobject->bullet_softbody = SoftBodyNewShape(physicobject->softbody);
+        physicobject->collision_object = physicobject->bullet_softbody;
+    } else if (is_rigid) {
+        physicobject->bullet_rigidbody =
+            new btRigidBody(0, new PhysicMotion(physicobject), physicobject->compound_shape);
+        physicobject->collision_object = physicobject->bullet_rigidbody;
+        RigidBodyBuild(physicobject->rigidbody);
+    } else {
+        physicobject->collision_object = new btCollisionObject;
+    }
+    physicobject->collision_object->setUserPointer(physicobject);
+    PhysicObjectTell(physicobject, PhysicNews::kBuilt);
+}
+
+static void set_flag(btCollisionObject *object, int flag, bool on) {
+    int flags = object->getCollisionFlags();
+    object->setCollisionFlags(on ? flags | flag : flags & ~flag);
+}
+
+void PhysicObjectBuild(PhysicObject *physicobject) {
+    ProfilerZone zone("PhysicObjectBuild");
+    WorldAbsence absence(physicobject);
+    if (physicobject->softbody) {
+        physicobject_note_work(physicobject);
+        make_object(physicobject);
+        return SoftBodyBuild(physicobject->softbody);
+    }
+    mat4 place = physic_owners[physicobject->owner].get_place(*physicobject);
+    physicobject->scale = mat4_get_scl(place);
+    if (!physicobject->compound_shape) physicobject->compound_shape = new btCompoundShape;
+    for (Collider *collider : physicobject->colliders) ColliderBuild(collider);
+    make_object(physicobject);
+    physicobject_choose_shape(physicobject);
+    if (RigidBody *rigidbody = physicobject->rigidbody)
+        RigidBodySetMass(rigidbody, rigidbody->mass, rigidbody->form_factor);
+    PhysicObjectSetTransform(physicobject, place, true);
+    physicobject_note_work(physicobject);
+    PhysicObjectApplySurface(physicobject);
+    PhysicObjectSetMaterialCallback(physicobject, physicobject->flags & kPhysicMaterialCallback);
+}
+
+// The length of a turned axis is never quite the same.
+static bool is_near(vec3 a, vec3 b) { return VecDistance(a, b) <= 1e-5f * VecMagnitude(b); }
+
+void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, bool initial) {
+    ProfilerZone zone("PhysicObjectSetTransform");
+    if (!mat4_is_finite(place)) return; // Bullet would spread it to all that the body meets
+    if (initial) physicobject->initial_transform = place;
+    btCollisionObject *object = physicobject->collision_object;
+    if (!object) return;
+    if (SoftBody *softbody = physicobject->softbody) {
+        SoftBodyPlace(softbody, place);
+        if (!initial) SoftBodyActivate(softbody, true);
+        return PhysicObjectTell(physicobject, PhysicNews::kPlacing);
+    }
+    vec3 scale = mat4_get_scl(place);
+    if (!is_near(scale, physicobject->scale)) {
+        physicobject->scale = scale;
+        for (Collider *collider : physicobject->colliders) ColliderBuild(collider);
+    }
+    btTransform to = BulletPlace(place), from = object->getInterpolationWorldTransform();
+    if (btRigidBody *body = physicobject->bullet_rigidbody) {
+        body->setCenterOfMassTransform(to);
+        get_motion(*physicobject)->place = to;
+        if (!initial) RigidBodyActivate(physicobject->rigidbody, true);
+    } else {
+        object->setWorldTransform(to);
+    }
+    // Between the two lies the velocity of a kinematic body.
+    object->setInterpolationWorldTransform(app_world && app_world->continuous ? from : to);
+    if (WorldHasPhysicObject(physicobject)) app_world->bullet->dynamics.updateSingleAabb(object);
+    physicobject->place = place;
+    physicobject->has_moved = false;
+    PhysicObjectTell(physicobject, PhysicNews::kPlacing);
+}
+
+void PhysicObjectResetTransform(PhysicObject *physicobject) {
+    PhysicObjectSetTransform(physicobject, mat4(physicobject->initial_transform), false);
+    if (SoftBody *softbody = physicobject->softbody) {
+        SoftBodyClearForces(softbody);
+        SoftBodyClearVelocities(softbody);
+    }
+    if (!physicobject->rigidbody) return;
+    RigidBodyClearForces(physicobject->rigidbody);
+    RigidBodyClearVelocities(physicobject->rigidbody);
+}
+
+static void remove_broken(RigidBody *rigidbody) {
+    for (size_t i = rigidbody->constraints.count; i-- > 0;) {
+        RigidConstraint *constraint = rigidbody->constraints[i];
+        if (RigidConstraintReachBreakingPoint(constraint)) RigidBodyRemoveConstraint(rigidbody, constraint);
+    }
+}
+
+void physicobject_note_work(PhysicObject *physicobject) {
+    static constexpr uint32_t kWork = kRigidBodyKinematic | kRigidBodyRemoveBroken;
+    const RigidBody *rigidbody = physicobject->rigidbody;
+    physicobject->has_work = physicobject->softbody || (rigidbody && rigidbody->flags & kWork);
+    for (const Collider *collider : physicobject->colliders) physicobject->has_work |= collider->dynamic;
+}
+
+static void work(PhysicObject *physicobject) {
+    if (physicobject->softbody) return SoftBodyFollow(physicobject->softbody);
+    const PhysicOwner &owner = physic_owners[physicobject->owner];
+    if (PhysicObjectIsKinematic(physicobject))
+        PhysicObjectSetTransform(physicobject, owner.get_place(*physicobject), false);
+    if (RigidBody *rigidbody = physicobject->rigidbody;
+        rigidbody && rigidbody->flags & kRigidBodyRemoveBroken)
+        remove_broken(rigidbody);
+}
+
+void PhysicObjectUpdate(PhysicObject *physicobject) {
+    ProfilerZone zone("PhysicObjectUpdate");
+    if (!physicobject->collision_object) return;
+    if (physicobject->has_work) work(physicobject);
+    if (physicobject->bullet_softbody) return;
+    bool has_moved = std::exchange(physicobject->has_moved, false);
+    if (has_moved) physicobject->place = BulletToMat4(get_motion(*physicobject)->place, physicobject->scale);
+    physic_owners[physicobject->owner].set_place(physicobject, has_moved);
+}
+
+void PhysicObjectFollow(PhysicObject *physicobject) {
+    if (PhysicObjectIsKinematic(physicobject)) return; // it is pushed in every update
+    PhysicObjectSetTransform(physicobject, physic_owners[physicobject->owner].get_basis(*physicobject),
+                             false);
+}
+
+bool PhysicObjectIsStatic(const PhysicObject *physicobject) {
+    if (physicobject->bullet_rigidbody) return physicobject->bullet_rigidbody->isStaticObject();
+    if (physicobject->rigidbody) return physicobject->rigidbody->mass == 0;
+    return !physicobject->softbody;
+}
+
+bool PhysicObjectIsKinematic(const PhysicObject *physicobject) {
+    if (physicobject->bullet_rigidbody) return physicobject->bullet_rigidbody->isKinematicObject();
+    return physicobject->rigidbody && physicobject->rigidbody->flags & kRigidBodyKinematic;
+}
+
+int32_t PhysicObjectGetActivationState(const PhysicObject *physicobject) {
+    const btCollisionObject *object = physicobject->collision_object;
+    return object ? object->getActivationState() : int32_t(kDeactivated);
+}
+
+void PhysicObjectApplySurface(PhysicObject *physicobject) {
+    btCollisionObject *object = physicobject->collision_object;
+    if (!object) return;
+    object->setFriction(physicobject->friction);
+    object->setRestitution(physicobject->restitution);
+}
+
+void PhysicObjectSetMaterialCallback(PhysicObject *physicobject, bool on) {
+    uint32_t flags = physicobject->flags & ~kPhysicMaterialCallback;
+    physicobject->flags = on ? flags | kPhysicMaterialCallback : flags;
+    if (physicobject->collision_object)
+        set_flag(physicobject->collision_object, btCollisionObject::CF_CUSTOM_MATERIAL_CALLBACK, on);
+}

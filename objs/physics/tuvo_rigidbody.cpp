@@ -1,0 +1,248 @@
+#include "objs/physics/tuvo_rigidbody.h"
+
+#include "objs/physics/tuvo_bulletworld.h"
+#include "objs/physics/tuvo_collider.h"
+#include "objs/physics/tuvo_rigidconstraint.h"
+#include "objs/physics/tuvo_world.h"
+
+#include <optional>
+
+static btRigidBody *get_body(const RigidBody *rigidbody) { return rigidbody->physicobject->bullet_rigidbody; }
+
+RigidBody *RigidBodyNew(PhysicObject *physicobject) {
+    RigidBody *rigidbody = new RigidBody;
+    rigidbody->physicobject = physicobject;
+    return rigidbody;
+}
+
+void RigidBodyFree(RigidBody *rigidbody) {
+    RigidBodyRemoveConstraint(rigidbody, nullptr);
+    RefFree(rigidbody);
+}
+
+static void set_gravity(const RigidBody &rigidbody, btRigidBody *body) {
+    bool has_own = !VecIsZero(rigidbody.gravity);
+    int flags = body->getFlags();
+    body->setFlags(has_own ? flags | BT_DISABLE_WORLD_GRAVITY : flags & ~BT_DISABLE_WORLD_GRAVITY);
+    if (has_own) {
+        body->setGravity(BulletVector(rigidbody.gravity));
+    } else if (app_world) {
+        body->setGravity(BulletVector(app_world->gravity));
+    }
+}
+
+static void set_collision_flag(btRigidBody *body, int flag, bool on) {
+    int flags = body->getCollisionFlags();
+    body->setCollisionFlags(on ? flags | flag : flags & ~flag);
+}
+
+// The inertia is that of the colliders' common box.
+static void set_mass(const RigidBody &rigidbody, btRigidBody *body) {
+    bool is_kinematic = rigidbody.flags & kRigidBodyKinematic;
+    float mass = is_kinematic ? 0 : rigidbody.mass;
+    btVector3 inertia(0, 0, 0);
+    if (mass != 0) rigidbody.physicobject->compound_shape->calculateLocalInertia(mass, inertia);
+    body->setMassProps(mass, inertia * rigidbody.form_factor);
+    body->updateInertiaTensor();
+    set_collision_flag(body, btCollisionObject::CF_KINEMATIC_OBJECT, is_kinematic);
+}
+
+static void set_anisotropic_friction(const RigidBody &rigidbody, btRigidBody *body) {
+    vec3 friction = rigidbody.anisotropic_friction;
+    body->setAnisotropicFriction(BulletVector(friction),
+                                 friction == vec3{1, 1, 1}
+                                     ? btCollisionObject::CF_ANISOTROPIC_FRICTION_DISABLED
+                                     : btCollisionObject::CF_ANISOTROPIC_FRICTION);
+}
+
+static void apply_settings(const RigidBody &rigidbody, btRigidBody *body) {
+    set_collision_flag(body, btCollisionObject::CF_NO_CONTACT_RESPONSE,
+                       rigidbody.flags & kRigidBodyNoResponse);
+    body->setLinearFactor(BulletVector(rigidbody.linear_factor));
+    body->setAngularFactor(BulletVector(rigidbody.angular_factor));
+    body->setDamping(rigidbody.linear_damping, rigidbody.angular_damping);
+    body->setSleepingThresholds(rigidbody.linear_sleeping_threshold, rigidbody.angular_sleeping_threshold);
+    body->setContactProcessingThreshold(rigidbody.contact_processing_threshold);
+    body->setCcdMotionThreshold(rigidbody.motion_threshold);
+    body->setCcdSweptSphereRadius(rigidbody.swept_sphere_radius);
+    set_anisotropic_friction(rigidbody, body);
+}
+
+void RigidBodyBuild(RigidBody *rigidbody) {
+    btRigidBody *body = get_body(rigidbody);
+    apply_settings(*rigidbody, body);
+    set_mass(*rigidbody, body);
+    set_gravity(*rigidbody, body);
+    body->forceActivationState(rigidbody->default_state);
+}
+
+// A body that ceases to move, or starts to, is another one for Bullet.
+static bool moves(const RigidBody &rigidbody) {
+    return rigidbody.mass != 0 && !(rigidbody.flags & kRigidBodyKinematic);
+}
+
+template <class Change> static void change_mass(RigidBody *rigidbody, Change change) {
+    bool moved = moves(*rigidbody), had_mass = rigidbody->mass != 0;
+    change();
+    btRigidBody *body = get_body(rigidbody);
+    if (!body) return;
+    std::optional<WorldAbsence> absence;
+    if (moved != moves(*rigidbody)) absence.emplace(rigidbody->physicobject);
+    if (had_mass != (rigidbody->mass != 0)) { // triangle meshes need another shape then
+        for (Collider *collider : rigidbody->physicobject->colliders) ColliderBuild(collider);
+    }
+    set_mass(*rigidbody, body);
+}
+
+void RigidBodySetMass(RigidBody *rigidbody, float mass, float form_factor) {
+    change_mass(rigidbody, [&] {
+        rigidbody->mass = mass;
+        rigidbody->form_factor = form_factor;
+    });
+}
+
+static void set_flag(RigidBody *rigidbody, uint32_t flag, bool on) {
+    rigidbody->flags = on ? rigidbody->flags | flag : rigidbody->flags & ~flag;
+    physicobject_note_work(rigidbody->physicobject);
+}
+
+void RigidBodySetKinematic(RigidBody *rigidbody, bool on) {
+    change_mass(rigidbody, [&] { set_flag(rigidbody, kRigidBodyKinematic, on); });
+    if (!on) RigidBodySetGravity(rigidbody, rigidbody->gravity);
+}
+
+void RigidBodySetGravity(RigidBody *rigidbody, vec3 gravity) {
+    rigidbody->gravity = gravity;
+    if (btRigidBody *body = get_body(rigidbody)) {
+        set_gravity(*rigidbody, body);
+        RigidBodyActivate(rigidbody, true);
+    }
+}
+
+void RigidBodyApplySettings(RigidBody *rigidbody) {
+    if (btRigidBody *body = get_body(rigidbody)) apply_settings(*rigidbody, body);
+}
+
+// A btVector3 begins with the same three floats.
+static vec3 *in_place(const btVector3 &vector) {
+    return reinterpret_cast<vec3 *>(const_cast<btVector3 *>(&vector));
+}
+
+vec3 *RigidBodyGetForce(const RigidBody *rigidbody) {
+    const btRigidBody *body = get_body(rigidbody);
+    return body ? in_place(body->getTotalForce()) : nullptr;
+}
+
+vec3 *RigidBodyGetTorque(const RigidBody *rigidbody) {
+    const btRigidBody *body = get_body(rigidbody);
+    return body ? in_place(body->getTotalTorque()) : nullptr;
+}
+
+vec3 *RigidBodyGetLinearVelocity(const RigidBody *rigidbody) {
+    const btRigidBody *body = get_body(rigidbody);
+    return body ? in_place(body->getLinearVelocity()) : nullptr;
+}
+
+vec3 *RigidBodyGetAngularVelocity(const RigidBody *rigidbody) {
+    const btRigidBody *body = get_body(rigidbody);
+    return body ? in_place(body->getAngularVelocity()) : nullptr;
+}
+
+int32_t RigidBodyGetActivationState(const RigidBody *rigidbody) {
+    const btRigidBody *body = get_body(rigidbody);
+    return body ? body->getActivationState() : int32_t(kDeactivated);
+}
+
+void RigidBodyActivate(RigidBody *rigidbody, bool force) {
+    btRigidBody *body = get_body(rigidbody);
+    if (!body) return;
+    if (force) {
+        body->forceActivationState(kActive);
+    } else {
+        body->setActivationState(kActive);
+    }
+    body->activate(force);
+}
+
+void RigidBodySetActivationState(RigidBody *rigidbody, ActivationState state) {
+    if (btRigidBody *body = get_body(rigidbody)) body->setActivationState(state);
+}
+
+void RigidBodyWake(RigidBody *rigidbody) {
+    if (RigidBodyGetActivationState(rigidbody) < kDisableDeactivation) RigidBodyActivate(rigidbody, true);
+}
+
+void RigidBodyClearForces(RigidBody *rigidbody) {
+    btRigidBody *body = get_body(rigidbody);
+    if (!body) return;
+    body->clearForces();
+    body->setDeactivationTime(0);
+}
+
+void RigidBodyClearVelocities(RigidBody *rigidbody) {
+    btRigidBody *body = get_body(rigidbody);
+    if (!body) return;
+    body->setLinearVelocity({0, 0, 0});
+    body->setAngularVelocity({0, 0, 0});
+    body->setDeactivationTime(0);
+}
+
+template <class Push> static void push(RigidBody *rigidbody, Push push) {
+    btRigidBody *body = get_body(rigidbody);
+    if (!body) return;
+    push(body);
+    body->activate();
+}
+
+void RigidBodyApplyCentralForce(RigidBody *rigidbody, vec3 force) {
+    push(rigidbody, [&](btRigidBody *body) { body->applyCentralForce(BulletVector(force)); });
+}
+
+void RigidBodySetTorque(RigidBody *rigidbody, vec3 torque) {
+    push(rigidbody, [&](btRigidBody *body) { body->applyTorque(BulletVector(torque)); });
+}
+
+void RigidBodyApplyForce(RigidBody *rigidbody, vec3 force, vec3 place) {
+    push(rigidbody, [&](btRigidBody *body) { body->applyForce(BulletVector(force), BulletVector(place)); });
+}
+
+void RigidBodyApplyImpulse(RigidBody *rigidbody, vec3 impulse, vec3 place) {
+    push(rigidbody,
+         [&](btRigidBody *body) { body->applyImpulse(BulletVector(impulse), BulletVector(place)); });
+}
+
+void RigidBodyApplyTorqueImpulse(RigidBody *rigidbody, vec3 torque) {
+    push(rigidbody, [&](btRigidBody *body) { body->applyTorqueImpulse(BulletVector(torque)); });
+}
+
+void RigidBodyApplyCentralImpulse(RigidBody *rigidbody, vec3 impulse) {
+    push(rigidbody, [&](btRigidBody *body) { body->applyCentralImpulse(BulletVector(impulse)); });
+}
+
+void RigidBodySetLinearVelocity(RigidBody *rigidbody, vec3 velocity) {
+    push(rigidbody, [&](btRigidBody *body) { body->setLinearVelocity(BulletVector(velocity)); });
+}
+
+void RigidBodySetAngularVelocity(RigidBody *rigidbody, vec3 velocity) {
+    push(rigidbody, [&](btRigidBody *body) { body->setAngularVelocity(BulletVector(velocity)); });
+}
+
+RigidConstraint *RigidBodyAddConstraint(RigidBody *rigidbody, const char *text, int32_t type) {
+    static constexpr uint16_t kMost = UINT16_MAX - 1;
+    if (rigidbody->constraints.count >= kMost) return nullptr;
+    RigidConstraint *constraint = RigidConstraintNew(rigidbody, text, type);
+    ListAdd(&rigidbody->constraints, constraint);
+    return constraint;
+}
+
+bool RigidBodyRemoveConstraint(RigidBody *rigidbody, RigidConstraint *constraint) {
+    return ListFree(&rigidbody->constraints, constraint, RigidConstraintFree);
+}
+
+int32_t RigidBodyGetNumConstraintLinks(const RigidBody *rigidbody) {
+    if (!get_body(rigidbody)) return -1;
+    int32_t count = 0;
+    for (const RigidConstraint *constraint : rigidbody->constraints) count += constraint->is_simulated;
+    for (const PhysicUser *user : rigidbody->physicobject->users) count += RigidConstraintIsSimulated(*user);
+    return count;
+}

@@ -1,0 +1,98 @@
+#include "objs/physics/tuvo_softjoint.h"
+
+#include "objs/physics/tuvo_softconstraint.h"
+#include "objs/physics/tuvo_softshape.h"
+
+struct SoftJoint {
+    virtual ~SoftJoint() = default;
+
+    JointConstraint *constraint = nullptr;
+    btSoftBody::Joint *bullet = nullptr; // this one, as Bullet sees it
+    btCollisionObject places[2];         // in the place of what Bullet can't tie
+    bool has_place = false;              // without a second body, where the joint was built
+    bool takes_part = false;             // in this step
+};
+
+static void place(btCollisionObject *object, vec3 center) {
+    object->setWorldTransform(btTransform(btMatrix3x3::getIdentity(), BulletVector(center)));
+}
+
+// A soft body is its first cluster, which is all of it.
+static btSoftBody::Body get_end(const PhysicObject *body, btCollisionObject *stand_in) {
+    if (!body || !body->collision_object) return {};
+    if (!body->bullet_softbody) return body->collision_object;
+    const SoftShape *shape = SoftBodyGetShape(body->softbody);
+    if (shape->m_clusters.size()) return shape->m_clusters[0];
+    place(stand_in, SoftShapeGetCenter(*shape));
+    return stand_in;
+}
+
+static void find_ends(SoftJoint *joint) {
+    btSoftBody::Body *ends = joint->bullet->m_bodies;
+    const PhysicObject *own = joint->constraint->softbodyA->physicobject;
+    ends[0] = get_end(own, &joint->places[0]);
+    ends[1] = get_end(joint->constraint->second.body, &joint->places[1]);
+    bool is_alone = !ends[1].m_soft && !ends[1].m_collisionObject;
+    bool had_place = std::exchange(joint->has_place, is_alone);
+    if (!is_alone) return;
+    ends[1] = &joint->places[1];
+    if (ends[0].m_soft) {
+        joint->places[1].setWorldTransform(ends[0].xform());
+    } else if (!had_place) {
+        place(&joint->places[1], SoftShapeGetCenter(*SoftBodyGetShape(own->softbody)));
+    }
+}
+
+static bool is_finite(const btMatrix3x3 &m) {
+    return std::isfinite(m[0].length2() + m[1].length2() + m[2].length2());
+}
+
+template <class Kind> struct JointOf final : Kind, SoftJoint {
+    JointOf() { bullet = this; }
+
+    // Nothing that it ties may be able to move, or the first step hasn't come yet.
+    void Prepare(btScalar dt, int iterations) override {
+        takes_part = constraint->enabled && dt > 0;
+        if (!takes_part) return;
+        find_ends(this);
+        this->m_cfm = constraint->cfm;
+        this->m_erp = constraint->erp;
+        this->m_split = constraint->split;
+        Kind::Prepare(dt, iterations);
+        takes_part = is_finite(this->m_massmatrix);
+    }
+    void Solve(btScalar dt, btScalar sor) override {
+        if (takes_part) Kind::Solve(dt, sor);
+    }
+    void Terminate(btScalar dt) override {
+        if (takes_part) Kind::Terminate(dt);
+    }
+};
+
+static SoftJoint *make(SoftConstraintType type) {
+    if (type == kLinearJoint) return new JointOf<btSoftBody::LJoint>;
+    auto *joint = new JointOf<btSoftBody::AJoint>;
+    joint->m_icontrol = btSoftBody::AJoint::IControl::Default();
+    return joint;
+}
+
+SoftJoint *SoftJointNew(JointConstraint *constraint) {
+    SoftJoint *joint = make(constraint->data.type);
+    joint->constraint = constraint;
+    SoftBodyGetShape(constraint->softbodyA)->m_joints.push_back(joint->bullet);
+    return joint;
+}
+
+void SoftJointFree(SoftJoint *joint) {
+    SoftBodyGetShape(joint->constraint->softbodyA)->m_joints.remove(joint->bullet);
+    delete joint;
+}
+
+void SoftJointSetReference(SoftJoint *joint, int side) {
+    const JointConstraint &constraint = *joint->constraint;
+    btVector3 *reference = &joint->bullet->m_refs[side];
+    *reference = BulletVector(side ? constraint.pivotB : constraint.pivotA);
+    if (constraint.data.type == kLinearJoint) return;
+    find_ends(joint);
+    *reference = reference->safeNormalize() * joint->bullet->m_bodies[side].xform().getBasis();
+}

@@ -1,0 +1,110 @@
+#include "objs/physics/tuvo_softsolver.h"
+
+#include "objs/base/tuvo_scope.h"
+#include "objs/physics/tuvo_softconstraint.h"
+#include "objs/physics/tuvo_softshape.h"
+
+#include <BulletSoftBody/btSoftBodyInternals.h>
+#include <utility>
+
+template <class Visit> static void each_shape(const SoftSolver &solver, Visit visit) {
+    for (int i = 0; solver.softbodies && i < solver.softbodies->size(); ++i)
+        visit(static_cast<SoftShape *>((*solver.softbodies)[i]));
+}
+
+static void fall_asleep(SoftShape *shape) {
+    shape->setActivationState(ISLAND_SLEEPING);
+    for (int i = 0; i < shape->m_nodes.size(); ++i) {
+        shape->m_nodes[i].m_v.setZero();
+        shape->m_nodes[i].m_f.setZero();
+    }
+}
+
+// Its slow moments add up.
+static void update_sleep(SoftShape *shape, float dt) {
+    int state = shape->getActivationState();
+    if (state == ISLAND_SLEEPING || state == DISABLE_DEACTIVATION) return;
+    // What lies on it, or hangs from it, would sink if it slept.
+    if (std::exchange(shape->is_loaded, false) || SoftBodyIsTied(*shape->softbody)) return shape->activate();
+    float speed = VecMagnitude(*SoftBodyGetVelocity(shape->softbody, -1));
+    if (speed && speed < shape->m_sleepingThreshold)
+        shape->setDeactivationTime(shape->getDeactivationTime() + dt);
+    if (gDisableDeactivation || !gDeactivationTime) return;
+    bool is_over = state == ACTIVE_TAG && shape->getDeactivationTime() > gDeactivationTime;
+    if (is_over || state == WANTS_DEACTIVATION) fall_asleep(shape);
+}
+
+// Pressure is shared out over the volume, of which a flat body has none.
+static bool is_flat(const SoftShape &shape) {
+    return shape.m_cfg.kPR && std::fabs(shape.getVolume()) < 1e-6f;
+}
+
+// They would go on as they moved when something took hold of them.
+static void stop_held_nodes(SoftShape *shape) {
+    for (int i = 0; i < shape->m_nodes.size(); ++i) {
+        if (shape->m_nodes[i].m_im <= 0) shape->m_nodes[i].m_v.setZero();
+    }
+}
+
+void SoftSolver::predictMotion(btScalar dt) {
+    each_shape(*this, [&](SoftShape *shape) {
+        update_sleep(shape, dt);
+        shape->m_sst.sdt = dt; // also those at rest meet others
+        shape->m_sst.isdt = 1 / dt;
+        if (!shape->isActive()) return;
+        SoftShapeRefresh(shape);
+        stop_held_nodes(shape);
+        btVector3 *world_gravity = &shape->m_worldInfo->m_gravity;
+        Holding gravity(world_gravity, shape->gravity.isZero() ? *world_gravity : shape->gravity);
+        Holding pressure(&shape->m_cfg.kPR, is_flat(*shape) ? 0 : shape->m_cfg.kPR);
+        shape->btSoftBody::predictMotion(dt);
+    });
+}
+
+void SoftSolver::solveConstraints(btScalar) {
+    each_shape(*this, [](SoftShape *shape) {
+        if (!shape->isActive()) return;
+        SoftBodyHoldAnchors(shape->softbody);
+        SoftShapeRefresh(shape);
+        shape->btSoftBody::solveConstraints();
+    });
+}
+
+void SoftSolver::updateSoftBodies() {
+    each_shape(*this, [](SoftShape *shape) {
+        if (!shape->isActive()) return;
+        static constexpr int kBetweenClusters =
+            btSoftBody::fCollision::CL_SS | btSoftBody::fCollision::CL_SELF;
+        if ((shape->m_cfg.collisions & kBetweenClusters) == kBetweenClusters) {
+            btSoftColliders::CollideCL_SS collider; // Bullet's own handler takes the two flags for none
+            collider.ProcessSoftSoft(shape, shape);
+        }
+        shape->integrateMotion();
+    });
+}
+
+static bool is_moving(const btRigidBody &body) {
+    return !body.getLinearVelocity().isZero() || !body.getAngularVelocity().isZero();
+}
+
+void SoftSolver::processCollision(btSoftBody *softbody, const btCollisionObjectWrapper *other) {
+    int contacts = softbody->m_rcontacts.size(), joints = softbody->m_joints.size();
+    softbody->defaultCollisionHandler(other);
+    if (softbody->m_rcontacts.size() == contacts && softbody->m_joints.size() == joints) return;
+    const btRigidBody *body = btRigidBody::upcast(other->getCollisionObject());
+    bool is_free = body && !body->isStaticOrKinematicObject();
+    if (is_free) static_cast<SoftShape *>(softbody)->is_loaded = true;
+    if (softbody->isActive()) return;
+    if (body && body->isActive() && (is_free || is_moving(*body))) return softbody->activate();
+    softbody->m_rcontacts.resizeNoInitialize(contacts); // it rests on what it knows
+}
+
+void SoftSolver::processCollision(btSoftBody *softbody, btSoftBody *other) {
+    auto ignores = [](const btSoftBody &body, const btSoftBody *met) {
+        return body.m_collisionDisabledObjects.findLinearSearch(met) < body.m_collisionDisabledObjects.size();
+    };
+    if (ignores(*softbody, other) || ignores(*other, softbody)) return;
+    static constexpr int kOwn = btSoftBody::fCollision::CL_SELF;
+    Holding flags(&softbody->m_cfg.collisions, softbody->m_cfg.collisions & ~kOwn);
+    softbody->defaultCollisionHandler(other);
+}

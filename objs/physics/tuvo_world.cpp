@@ -1,0 +1,202 @@
+#include "objs/physics/tuvo_world.h"
+
+#include "objs/base/tuvo_profiler.h"
+#include "objs/base/tuvo_run.h"
+#include "objs/base/tuvo_scope.h"
+#include "objs/physics/tuvo_bulletworld.h"
+#include "objs/physics/tuvo_rigidconstraint.h"
+#include "objs/physics/tuvo_worldray.h"
+#include "objs/physics/tuvo_worldsettings.h"
+
+#include <climits>
+
+World *app_world;
+
+btSoftBodyWorldInfo &WorldGetSoftInfo() {
+    static btSoftBodyWorldInfo *info;
+    if (!info) {
+        info = new btSoftBodyWorldInfo;
+        info->m_sparsesdf.Initialize();
+    }
+    return *info;
+}
+
+World *WorldNew() {
+    World *world = new World;
+    world->bullet = new BulletWorld;
+    btSoftBodyWorldInfo &info = WorldGetSoftInfo();
+    info.m_dispatcher = &world->bullet->dispatcher;
+    info.m_broadphase = &world->bullet->broadphase;
+    info.m_sparsesdf.Reset();
+    WorldStartSettings(world);
+    app_world = world;
+    WorldSync(world);
+    return world;
+}
+
+// Released once no step is under way.
+static void release(void *record) {
+    World *world = static_cast<World *>(record);
+    delete world->bullet;
+    delete world;
+}
+
+static void empty(World *world) {
+    DynamicsWorld &dynamics = world->bullet->dynamics;
+    const btCollisionObjectArray &objects = dynamics.getCollisionObjectArray();
+    while (dynamics.getNumConstraints()) {
+        WorldRemoveRigidConstraint(
+            world, static_cast<RigidConstraint *>(dynamics.getConstraint(0)->getUserConstraintPtr()));
+    }
+    while (objects.size()) {
+        WorldRemovePhysicObject(world,
+                                static_cast<PhysicObject *>(objects[objects.size() - 1]->getUserPointer()));
+    }
+}
+
+void WorldFree() {
+    World *world = app_world;
+    if (!world) return;
+    empty(world);
+    WorldRemoveRaycasts(world);
+    WorldRemoveCollisionLayer(world, nullptr);
+    WorldGetSoftInfo().m_dispatcher = nullptr;
+    WorldGetSoftInfo().m_broadphase = nullptr;
+    app_world = nullptr;
+    world->bullet->dynamics.meetings.is_telling = false;
+    LvmInvalidate(world);
+    RefRetire(world, release);
+}
+
+bool WorldHasPhysicObject(const PhysicObject *physicobject) {
+    const btCollisionObject *object = physicobject->collision_object;
+    return object && object->getBroadphaseHandle();
+}
+
+// Bullet knows 16 layers.
+static int broad_mask(const PhysicObject &physicobject) { return uint16_t(physicobject.collisionlayer_mask); }
+static int broad_filter(const PhysicObject &physicobject) {
+    return uint16_t(physicobject.collisionlayer_filter);
+}
+
+bool WorldAddPhysicObject(World *world, PhysicObject *physicobject) {
+    if (!physicobject || !physicobject->collision_object) return false;
+    if (WorldHasPhysicObject(physicobject)) return true;
+    DynamicsWorld &dynamics = world->bullet->dynamics;
+    int mask = broad_mask(*physicobject), filter = broad_filter(*physicobject);
+    if (physicobject->bullet_softbody) {
+        dynamics.addSoftBody(physicobject->bullet_softbody, mask, filter);
+    } else if (physicobject->bullet_rigidbody) {
+        dynamics.addRigidBody(physicobject->bullet_rigidbody, mask, filter);
+    } else {
+        dynamics.addCollisionObject(physicobject->collision_object, mask, filter);
+    }
+    PhysicObjectTell(physicobject, PhysicNews::kJoined);
+    return true;
+}
+
+bool WorldRemovePhysicObject(World *world, PhysicObject *physicobject) {
+    if (!physicobject || !physicobject->collision_object) return false;
+    if (!WorldHasPhysicObject(physicobject)) return true;
+    PhysicObjectTell(physicobject, PhysicNews::kLeaving);
+    DynamicsWorld &dynamics = world->bullet->dynamics;
+    dynamics.wake_neighbours(physicobject->collision_object);
+    dynamics.forget(physicobject->collision_object);
+    dynamics.removeCollisionObject(physicobject->collision_object);
+    return true;
+}
+
+WorldAbsence::WorldAbsence(PhysicObject *absent)
+    : physicobject(app_world && WorldHasPhysicObject(absent) ? absent : nullptr) {
+    if (physicobject) WorldRemovePhysicObject(app_world, physicobject);
+}
+
+WorldAbsence::~WorldAbsence() {
+    if (physicobject) WorldAddPhysicObject(app_world, physicobject);
+}
+
+void WorldRefresh(PhysicObject *physicobject) {
+    if (!app_world || !WorldHasPhysicObject(physicobject)) return;
+    DynamicsWorld &dynamics = app_world->bullet->dynamics;
+    btCollisionObject *object = physicobject->collision_object;
+    dynamics.wake_neighbours(object);
+    object->activate();
+    object->getBroadphaseHandle()->m_collisionFilterGroup = broad_mask(*physicobject);
+    object->getBroadphaseHandle()->m_collisionFilterMask = broad_filter(*physicobject);
+    dynamics.refreshBroadphaseProxy(object);
+}
+
+void world_forget_shape(const btCollisionShape *shape) {
+    WorldGetSoftInfo().m_sparsesdf.RemoveReferences(const_cast<btCollisionShape *>(shape));
+}
+
+// Contacts of two that no longer collide would go on pushing them.
+static void clean_pair(BulletWorld *bullet, btTypedConstraint &constraint) {
+    btBroadphaseProxy *a = constraint.getRigidBodyA().getBroadphaseHandle();
+    btBroadphaseProxy *b = constraint.getRigidBodyB().getBroadphaseHandle();
+    btOverlappingPairCache *pairs = bullet->broadphase.getOverlappingPairCache();
+    btBroadphasePair *pair = a && b ? pairs->findPair(a, b) : nullptr;
+    if (pair) pairs->cleanOverlappingPair(*pair, &bullet->dispatcher);
+}
+
+static bool is_whole(const RigidConstraint &constraint) {
+    const PhysicObject *second = constraint.second.body;
+    return constraint.constraint && WorldHasPhysicObject(constraint.rigidbodyA->physicobject) &&
+           (!second || !second->bullet_rigidbody || WorldHasPhysicObject(second));
+}
+
+void world_place_constraint(RigidConstraint *constraint) {
+    if (!constraint->is_in_world || constraint->is_simulated || !is_whole(*constraint)) return;
+    constraint->is_simulated = true;
+    BulletWorld *bullet = app_world->bullet;
+    bullet->dynamics.addConstraint(constraint->constraint, !constraint->collision_between_bodies);
+    if (!constraint->collision_between_bodies) clean_pair(bullet, *constraint->constraint);
+}
+
+void world_lift_constraint(RigidConstraint *constraint) {
+    if (std::exchange(constraint->is_simulated, false))
+        app_world->bullet->dynamics.removeConstraint(constraint->constraint);
+}
+
+bool WorldAddRigidConstraint(World *, RigidConstraint *constraint) {
+    if (!constraint || !constraint->constraint) return false;
+    constraint->is_in_world = true;
+    world_place_constraint(constraint);
+    return true;
+}
+
+bool WorldRemoveRigidConstraint(World *, RigidConstraint *constraint) {
+    if (!constraint || !constraint->constraint) return false;
+    constraint->is_in_world = false;
+    world_lift_constraint(constraint);
+    return true;
+}
+
+void WorldSync(World *world) {
+    world->clock = MathMax(app_run.stats.app_time, 0);
+    world->bullet->dynamics.clear_accumulator();
+}
+
+void WorldUpdate(World *world) {
+    float now = app_run.stats.app_time;
+    if (now < world->clock) WorldSync(world); // the App has been wound back
+    if (now == world->clock || world->is_stepping) return; // an event may update the App once more
+    ProfilerZone zone("WorldUpdate");
+    RefHold hold; // or end the World
+    Holding stepping(&world->is_stepping, true);
+    float step = world->fps ? 1.0f / world->fps : 0.016666f;
+    int most = world->sub_steps ? world->sub_steps : INT_MAX;
+    world->bullet->dynamics.stepSimulation(now - std::exchange(world->clock, now), most, step);
+}
+
+void WorldOptimize(World *world) {
+    ProfilerZone zone("WorldOptimize");
+    world->bullet->broadphase.optimize();
+    world->bullet->softbody_solver.optimize(world->bullet->dynamics.getSoftBodyArray(), true);
+}
+
+void WorldPerformDiscreteCollisionDetection(World *world) {
+    ProfilerZone zone("WorldPerformDiscreteCollisionDetection");
+    RefHold hold;
+    world->bullet->dynamics.detect_all();
+}

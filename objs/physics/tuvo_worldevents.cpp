@@ -1,0 +1,207 @@
+#include "objs/physics/tuvo_worldevents.h"
+
+#include "objs/base/tuvo_profiler.h"
+#include "objs/base/tuvo_scope.h"
+#include "objs/lvm/tuvo_raise.h"
+#include "objs/object/tuvo_object.h"
+#include "objs/physics/tuvo_bulletworld.h"
+#include "objs/physics/tuvo_collider.h"
+#include "objs/physics/tuvo_softbody.h"
+#include "objs/physics/tuvo_world.h"
+
+static PhysicObject *get_physicobject(const btCollisionObject *object) {
+    return static_cast<PhysicObject *>(object->getUserPointer());
+}
+
+// Most objects have no scripts.
+static bool hears(const PhysicObject &physicobject, EventType event) {
+    Handler *handler = &physicobject.object->handler;
+    return (handler->lvmthreads.count || handler->callbacks.count) && HandlerCanDispatchEvent(handler, event);
+}
+
+// Null when nobody listens.
+static WorldContact *note(WorldMeetings *meetings, EventType event, PhysicObject *a, PhysicObject *b) {
+    if (meetings->is_telling) return nullptr;
+    bool a_hears = hears(*a, event), b_hears = hears(*b, event);
+    if (!a_hears && !b_hears) return nullptr;
+    WorldContact contact;
+    contact.physicobject0 = a;
+    contact.physicobject1 = b;
+    return &meetings->noted.emplace_back(WorldMeeting{event, {a_hears, b_hears}, contact}).contact;
+}
+
+static WorldMeetings *current; // of the pass under way
+
+// For Bullet what never moves is always awake.
+static bool rests(const btCollisionObject &object) {
+    return !object.isActive() || (object.isStaticObject() && !object.isKinematicObject());
+}
+
+// Bullet calls back for rigid shapes only. What a soft body touches is known by the distance to its surface,
+// not by its part.
+static void note_soft_contacts(const btSoftBody &soft, int first, PhysicObject *a, PhysicObject *b) {
+    if (!((a->flags | b->flags) & kPhysicMaterialCallback)) return;
+    bool is_second = get_physicobject(&soft) == b;
+    const PhysicObject &own = *(is_second ? b : a);
+    for (int i = first; i < soft.m_rcontacts.size(); ++i) {
+        WorldContact *contact = note(current, kOnContact, a, b);
+        if (!contact) return;
+        const btSoftBody::sCti &surface = soft.m_rcontacts[i].m_cti;
+        const btSoftBody::Node *node = soft.m_rcontacts[i].m_node;
+        contact->distance = btDot(node->m_x, surface.m_normal) + surface.m_offset;
+        btVector3 foot = node->m_x - surface.m_normal * contact->distance;
+        contact->point = BulletToVec3(is_second ? node->m_x : foot);
+        contact->normal = BulletToVec3(is_second ? -surface.m_normal : surface.m_normal);
+        (is_second ? contact->local1 : contact->local0) =
+            Vec3MulMat4(BulletToVec3(node->m_x), mat4_inverse(own.object->model_matrix));
+        (is_second ? contact->local0 : contact->local1) =
+            BulletToVec3(surface.m_colObj->getWorldTransform().invXform(foot));
+        (is_second ? contact->physicmaterial1 : contact->physicmaterial0) =
+            SoftBodyFindMaterial(own.softbody, int32_t(node - &soft.m_nodes[0]));
+    }
+}
+
+static void meet(btBroadphasePair &pair, btCollisionDispatcher &dispatcher, const btDispatcherInfo &info) {
+    const auto *object0 = static_cast<const btCollisionObject *>(pair.m_pProxy0->m_clientObject);
+    const auto *object1 = static_cast<const btCollisionObject *>(pair.m_pProxy1->m_clientObject);
+    PhysicObject *a = get_physicobject(object0), *b = get_physicobject(object1);
+    if (!PhysicLayersMeet(a->collisionlayer_mask, a->collisionlayer_filter, b->collisionlayer_mask,
+                          b->collisionlayer_filter))
+        return;
+    ProfilerZone zone("world_near_callback");
+    note(current, kOnOverlap, a, b);
+    const btSoftBody *soft = a->bullet_softbody ? a->bullet_softbody : b->bullet_softbody;
+    int known = soft ? soft->m_rcontacts.size() : 0;
+    if (soft || !rests(*object0) || !rests(*object1))
+        btCollisionDispatcher::defaultNearCallback(pair, dispatcher, info);
+    if (soft) note_soft_contacts(*soft, known, a, b);
+    if (WorldContact *contact = note(current, kOnCollide, a, b)) {
+        contact->distance =
+            VecDistance(mat4_get_loc(a->object->model_matrix), mat4_get_loc(b->object->model_matrix));
+    }
+}
+
+// Bullet tells of a triangle or of a child, and what it is a part of.
+static Collider *find_collider(const btCollisionObjectWrapper *part) {
+    while (part && !part->getCollisionShape()->getUserPointer()) part = part->m_parent;
+    return part ? static_cast<Collider *>(part->getCollisionShape()->getUserPointer()) : nullptr;
+}
+
+static void fill_point(WorldContact *contact, const btManifoldPoint &point) {
+    contact->point = BulletToVec3(point.m_positionWorldOnB);
+    contact->normal = VecNormalizeFast(BulletToVec3(point.m_normalWorldOnB));
+    contact->distance = point.m_distance1;
+    contact->lifetime = point.m_lifeTime;
+    contact->applied_impulse = point.m_appliedImpulse;
+}
+
+static bool touch(btManifoldPoint &point, const btCollisionObjectWrapper *part0, int, int index0,
+                  const btCollisionObjectWrapper *part1, int, int index1) {
+    ProfilerZone zone("world_material_combiner");
+    const btCollisionObject *object0 = part0->getCollisionObject(), *object1 = part1->getCollisionObject();
+    Collider *collider0 = find_collider(part0), *collider1 = find_collider(part1);
+    PhysicMaterial *material0 = ColliderFindMaterial(collider0, index0);
+    PhysicMaterial *material1 = ColliderFindMaterial(collider1, index1);
+    if (WorldContact *contact =
+            note(current, kOnContact, get_physicobject(object0), get_physicobject(object1))) {
+        fill_point(contact, point);
+        contact->local0 = BulletToVec3(point.m_localPointA);
+        contact->local1 = BulletToVec3(point.m_localPointB);
+        contact->collider0 = collider0;
+        contact->collider1 = collider1;
+        contact->physicmaterial0 = material0;
+        contact->physicmaterial1 = material1;
+    }
+    point.m_combinedFriction =
+        PhysicCombine(material0 ? material0->friction_combiner : int32_t(kMultiply),
+                      material0 ? material0->friction : object0->getFriction(),
+                      material1 ? material1->friction : object1->getFriction(), point.m_combinedFriction);
+    point.m_combinedRestitution = PhysicCombine(
+        material0 ? material0->restitution_combiner : int32_t(kMultiply),
+        material0 ? material0->restitution : object0->getRestitution(),
+        material1 ? material1->restitution : object1->getRestitution(), point.m_combinedRestitution);
+    return true;
+}
+
+void WorldListen(btCollisionDispatcher *dispatcher, WorldMeetings *meetings) {
+    current = meetings;
+    dispatcher->setNearCallback(meet);
+    gContactAddedCallback = touch;
+}
+
+void WorldTellMeetings(WorldMeetings *meetings) {
+    if (meetings->noted.empty() || meetings->is_telling) return;
+    RefHold hold;
+    Holding telling(&meetings->is_telling, true);
+    for (const WorldMeeting &meeting : std::exchange(meetings->noted, {})) {
+        for (int side : {0, 1}) {
+            if (!meetings->is_telling) return; // the World has ended
+            const PhysicObject *a = meeting.contact.physicobject0, *b = meeting.contact.physicobject1;
+            if (!a || !b) break; // a script has freed one
+            if (!meeting.is_heard[side]) continue;
+            Object *object = (side ? b : a)->object;
+            EventRaise(&object->handler, meeting.event, kThisObject, [&] {
+                app_event.object = RefSelf(object);
+                app_event.contact = meeting.contact;
+            });
+        }
+    }
+}
+
+// Calls visit(manifold, is_second) for each pair that the PhysicObject is in, until it gives true.
+template <class Visit> static void each_manifold(const PhysicObject *physicobject, Visit visit) {
+    if (!app_world) return;
+    const btCollisionDispatcher &dispatcher = app_world->bullet->dispatcher;
+    for (int i = dispatcher.getNumManifolds(); i-- > 0;) {
+        const btPersistentManifold *manifold = dispatcher.getManifoldByIndexInternal(i);
+        bool is_second = get_physicobject(manifold->getBody1()) == physicobject;
+        bool is_in = is_second || get_physicobject(manifold->getBody0()) == physicobject;
+        if (is_in && visit(*manifold, is_second)) return;
+    }
+}
+
+int32_t PhysicObjectGetContactCount(const PhysicObject *physicobject) {
+    if (!app_world) return -1;
+    int32_t count = 0;
+    each_manifold(physicobject, [&](const btPersistentManifold &manifold, bool) {
+        count += manifold.getNumContacts();
+        return false;
+    });
+    return count;
+}
+
+static Collider *get_collider(const btCollisionObject *object) {
+    return btSoftBody::upcast(object)
+               ? nullptr
+               : static_cast<Collider *>(object->getCollisionShape()->getUserPointer());
+}
+
+WorldContact PhysicObjectGetContactAt(const PhysicObject *physicobject, uint32_t index) {
+    WorldContact contact;
+    each_manifold(physicobject, [&](const btPersistentManifold &manifold, bool is_second) {
+        uint32_t count = uint32_t(manifold.getNumContacts());
+        if (index >= count) {
+            index -= count;
+            return false;
+        }
+        const btManifoldPoint &point = manifold.getContactPoint(int(index));
+        struct Side {
+            const btCollisionObject *object;
+            int index;
+            vec3 local;
+        } sides[] = {{manifold.getBody0(), point.m_index0, BulletToVec3(point.m_localPointA)},
+                     {manifold.getBody1(), point.m_index1, BulletToVec3(point.m_localPointB)}};
+        const Side &own = sides[is_second], &other = sides[!is_second];
+        fill_point(&contact, point);
+        contact.physicobject0 = get_physicobject(own.object);
+        contact.physicobject1 = get_physicobject(other.object);
+        contact.collider0 = get_collider(own.object);
+        contact.collider1 = get_collider(other.object);
+        contact.physicmaterial0 = ColliderFindMaterial(contact.collider0, own.index);
+        contact.physicmaterial1 = ColliderFindMaterial(contact.collider1, other.index);
+        contact.local0 = own.local;
+        contact.local1 = other.local;
+        return true;
+    });
+    return contact;
+}

@@ -1,0 +1,69 @@
+// What can own a PhysicObject, and how each of them gets one.
+#include "objs/base/tuvo_event.h"
+#include "objs/object/tuvo_objectplace.h"
+#include "objs/physics/tuvo_physicobject.h"
+#include "objs/skeleton/tuvo_skeletalmesh.h"
+
+static mat4 get_object_place(const PhysicObject &physicobject) { return physicobject.object->model_matrix; }
+
+static mat4 get_object_basis(const PhysicObject &physicobject) {
+    const Object &object = *physicobject.object;
+    const mat4 &basis = object.transform.basis_matrix;
+    return object.root ? mat4_mul(ObjectGetRootMatrix(object), basis) : basis;
+}
+
+static void set_object_place(PhysicObject *physicobject, bool has_moved) {
+    Object *object = physicobject->object;
+    object->model_matrix = physicobject->place;
+    if (has_moved || object->root) ObjectFollowModel(object);
+}
+
+static const Bone &get_bone(const PhysicObject &physicobject) {
+    return *static_cast<const Bone *>(physicobject.part);
+}
+
+static mat4 get_bone_place(const PhysicObject &physicobject) {
+    return mat4_mul(physicobject.object->model_matrix, get_bone(physicobject).pose_matrix);
+}
+
+static mat4 get_bone_basis(const PhysicObject &physicobject) {
+    const Bone &bone = get_bone(physicobject);
+    const Bone *parent = SkeletalMeshGetParentBone(*bone.skeletalmesh, bone);
+    mat4 root = physicobject.object->model_matrix;
+    if (parent) root = mat4_mul(root, parent->pose_matrix);
+    return mat4_mul(root, bone.transform.basis_matrix);
+}
+
+static void set_bone_place(PhysicObject *physicobject, bool) {
+    mat4 pose = mat4_mul(mat4_inverse(physicobject->object->model_matrix), physicobject->place);
+    if (mat4_is_finite(pose)) static_cast<Bone *>(physicobject->part)->pose_matrix = pose;
+}
+
+const PhysicOwner physic_owners[kPhysicOwnerCount] = {
+    {"", get_object_place, get_object_basis, set_object_place},
+    {".data.skeletalmesh:GetBoneAt(%d)", get_bone_place, get_bone_basis, set_bone_place},
+};
+
+template <class Owner> static bool remove_physics(Owner *owner) {
+    PhysicObject *physicobject = owner->physicobject;
+    const WorldContact &told = app_event.contact;
+    if (!physicobject || told.physicobject0 == physicobject || told.physicobject1 == physicobject)
+        return false;
+    owner->physicobject = nullptr;
+    PhysicObjectFree(physicobject);
+    return true;
+}
+
+PhysicObject *ObjectAddPhysics(Object *object) {
+    if (!object->physicobject) object->physicobject = PhysicObjectNew(object, kOwnerObject, object, -1);
+    return object->physicobject;
+}
+
+PhysicObject *BoneAddPhysics(Bone *bone) {
+    if (!bone->physicobject)
+        bone->physicobject = PhysicObjectNew(bone->skeletalmesh->object, kOwnerBone, bone, bone->index);
+    return bone->physicobject;
+}
+
+bool ObjectRemovePhysics(Object *object) { return remove_physics(object); }
+bool BoneRemovePhysics(Bone *bone) { return remove_physics(bone); }

@@ -1,0 +1,143 @@
+// The sound pass: in every frame it hands out the voices, to the nearest of those that matter most, and tells
+// OpenAL where they are. What gets none goes on unheard, so that it is where it should be once it gets one.
+#include "objs/object/tuvo_scene.h"
+#include "objs/sound/tuvo_soundbuffer.h"
+#include "objs/sound/tuvo_soundsource.h"
+#include "objs/sound/tuvo_soundstream.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <utility>
+
+struct Turn {
+    uint64_t rank; // the lowest comes first; below the priority it has the square of the distance
+    SoundSource *source;
+};
+static std::vector<Turn> turns;
+
+static std::vector<RefOf<SoundSource>> unwanted; // whose objects go with the end of their sounds
+
+static vec3 get_place(const SoundSource &source) { return mat4_get_loc(source.object->model_matrix); }
+
+static uint64_t get_rank(const SoundSource &source, vec3 listener) {
+    bool is_placed = source.object->data.subkind != kAmbient;
+    float distance = is_placed ? VecSquaredLength(get_place(source) - listener) : 0;
+    return uint64_t(255 - source.priority) << 32 | std::bit_cast<uint32_t>(distance);
+}
+
+static bool go_on_unheard(SoundSource *source, float end) {
+    source->position += app_run.stats.delta_time * std::max(source->parameters.pitch, 0.0f);
+    if (source->position < end) return true;
+    if (!(source->flags & kSoundAutoLoop) || !end) return false;
+    float start = source->stream ? std::min(SoundSourceGetStart(*source), end / 2) : 0;
+    source->position = start + std::fmod(source->position - end, end - start);
+    return true;
+}
+
+// OpenAL also stops when a long frame has emptied a stream's pieces.
+static bool goes_on(SoundSource *source) {
+    const SoundBuffer *buffer = source->soundbuffer;
+    if (!buffer) return false;
+    if (source->voice == kSoundVirtual) return go_on_unheard(source, buffer->info.total_time);
+    if (source->voice == kSoundWaits || SoundSourceGetState(*source) != kStop) return true;
+    source->voice = kSoundWaits;
+    bool is_over = !source->stream || (source->stream->has_ended && !source->must_seek);
+    if (!is_over) return true;
+    source->position = SoundSourceGetStart(*source);
+    source->must_seek = source->stream;
+    return source->flags & kSoundAutoLoop;
+}
+
+static void take_turns(List<SoundSource, uint16_t> *playlist, size_t voices, vec3 listener) {
+    turns.clear();
+    for (size_t i = playlist->count; i-- > 0;) {
+        SoundSource *source = playlist->items[i];
+        if (goes_on(source)) {
+            turns.push_back({get_rank(*source, listener), source});
+            continue;
+        }
+        if (source->flags & kSoundAutoDelete) unwanted.push_back(source);
+        SoundSourceHalt(source);
+    }
+    if (turns.size() > voices) {
+        std::nth_element(turns.begin(), turns.begin() + ptrdiff_t(voices), turns.end(),
+                         [](const Turn &a, const Turn &b) { return a.rank < b.rank; });
+    }
+}
+
+static void silence(SoundSource *source) {
+    if (source->voice == kSoundVirtual) return;
+    source->position = SoundSourceGetPlaybackTime(*source);
+    source->must_seek = source->stream;
+    source->voice = kSoundVirtual;
+    ProfilerCall("SfxStop", alSourceStop, source->source_id);
+}
+
+static void start(SoundSource *source) {
+    bool is_paused = SoundSourceGetState(*source) == kPause;
+    if (source->must_seek) {
+        ProfilerCall("SfxRewind", alSourceRewind, source->source_id);
+        SoundStreamSeek(source->stream, source->position);
+        source->must_seek = false;
+    } else if (!source->stream && !is_paused && source->position) {
+        SoundSourceSendPosition(source);
+    }
+    if (source->stream) SoundSourceUpdate(source);
+    ProfilerCall("SfxPlay", alSourcePlay, source->source_id);
+    source->voice = kSoundHeard;
+}
+
+static void hear(SoundSource *source) {
+    SoundSourceSendPlace(source);
+    SoundSourceSync(source);
+    if (source->voice != kSoundHeard || source->must_seek) {
+        start(source);
+    } else if (source->stream) {
+        SoundSourceUpdate(source);
+    }
+}
+
+static void record(bool is_stereo) {
+    for (const Turn &turn : turns) {
+        const SoundSource &source = *turn.source;
+        const SoundBuffer &buffer = *source.soundbuffer;
+        const Object &object = *source.object;
+        const SoundStream *stream = source.stream;
+        float samples = buffer.info.total_time * float(buffer.info.rate * buffer.info.channels);
+        std::string scene = object.scene && object.scene->asset ? object.scene->asset->name : "";
+        pro->sounds.push_back({
+            .name = scene + '@' + object.name + '.' + (buffer.asset ? buffer.asset->name : ""),
+            .speaker_type = uint8_t(object.data.subkind),
+            .priority = source.priority,
+            .is_virtual = source.voice == kSoundVirtual,
+            .is_stereo = is_stereo,
+            .distance = std::sqrt(std::bit_cast<float>(uint32_t(turn.rank))),
+            .gain = source.parameters.gain,
+            .time = SoundSourceGetPlaybackTime(source),
+            .size = stream ? uint32_t(stream->pieces.size() * stream->buffer_size) : uint32_t(samples),
+        });
+    }
+}
+
+static void update(List<SoundSource, uint16_t> *playlist, size_t voices, vec3 listener) {
+    take_turns(playlist, voices, listener);
+    for (size_t i = voices; i < turns.size(); ++i) silence(turns[i].source);
+    for (size_t i = 0; i < std::min(voices, turns.size()); ++i) hear(turns[i].source);
+    if (pro) record(playlist == &sfx->stereo_list);
+}
+
+void SoundSourcesUpdate(vec3 listener) {
+    ProfilerZone zone("SoundSourcesUpdate");
+    if (pro) pro->sounds.clear();
+    alcSuspendContext(sfx->context); // OpenAL takes all changes at once
+    update(&sfx->stereo_list, sfx->stereo_list.count, listener);
+    update(&sfx->mono_list, size_t(sfx->mono_sources), listener);
+    alcProcessContext(sfx->context);
+    SfxRender(app_run.stats.delta_time);
+
+    RefHold hold;
+    for (SoundSource *source : std::exchange(unwanted, {})) {
+        if (source) SceneRemoveObject(source->object->scene, source->object, true);
+    }
+}

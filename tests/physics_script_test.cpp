@@ -1,0 +1,74 @@
+#include "tests/physics_fixture.h"
+
+TEST_F(PhysicsTest, AWorldBeginsWithItsDefaults) {
+    ScriptPush(lvm->state, app_world);
+    lua_setglobal(lvm->state, "wrl");
+    ExpectScripts({
+        {"wrl.fps", "0"},
+        {"wrl.deactivation_time", "2"},
+        {"wrl.relative_contact_breaking_threshold", "true"},
+        {"wrl.solver_mode", "261"},
+        {"wrl.split_impulse", "false"},
+        {"wrl.gravity.z < -9.8", "true"},
+        {"wrl.continuous", "false"},
+        {"wrl.collisionlayer_count", "0"},
+        {"wrl.fps = 300 return wrl.fps", "44"},
+        {"wrl.solver_mode = 128 return wrl.solver_mode", "389"},
+        {"wrl.solver_mode = -128 return wrl.solver_mode", "261"},
+        {"wrl.split_impulse = 0 return wrl.split_impulse", "false"},
+        {"wrl.split_impulse = 2 return wrl.split_impulse", "true"},
+        {"wrl.gravity.z = -5 return wrl.gravity.z", "-5"},
+    });
+}
+
+TEST_F(PhysicsTest, CollisionLayersHandOutBits) {
+    ScriptPush(lvm->state, app_world);
+    lua_setglobal(lvm->state, "wrl");
+    ExpectScripts({
+        {"wrl:AddCollisionLayer('Ground@77', -1).cap", "1"},
+        {"wrl:AddCollisionLayer('Walls', -1).cap", "2"},
+        {"wrl:AddCollisionLayer('a', 8).cap", "8"},
+        {"wrl:AddCollisionLayer('b', 8).cap", "4"},
+        {"wrl:AddCollisionLayer('c', 0).cap", "16"},
+        {"wrl:AddCollisionLayer('d', 6).cap", "6"},
+        {"wrl:GetCollisionLayer(77).name", "Ground"},
+        {"wrl:GetCollisionLayerAt(0).name = 'Walls' return wrl:GetCollisionLayerAt(0).name", "Walls0"},
+        {"wrl:SetCollisionLayerIndex(wrl:GetCollisionLayer('Walls'), 0)", "true"},
+        {"wrl:GetCollisionLayerAt(256).name", "Walls"},
+        {"wrl:RemoveCollisionLayerAt(1)", "true"},
+        {"wrl:RemoveCollisionLayerAt(-1) and wrl.collisionlayer_count", "0"},
+    });
+    for (int i = 0; i < 32; ++i) EXPECT_TRUE(WorldAddCollisionLayer(app_world, "", -1));
+    EXPECT_FALSE(WorldAddCollisionLayer(app_world, "", -1));
+}
+
+TEST_F(PhysicsTest, AMakerGivesAnObjectItsBody) {
+    ExpectScripts({
+        {"obj = scn:AddObject('crate', Object.ObjectType.kEmpty, 0) return obj.physicobject", "nil"},
+        {"obj:RemovePhysics()", "false"},
+        {"pob = obj:AddPhysics() return pob == nil or obj:AddPhysics().object.name", "crate"},
+        {"pob.friction", "0.5"},
+        {"pob:IsStatic()", "true"},
+        {"col = pob:AddCollider('Box@12', 0) return col.margin < 0.05 and col.data.sphere", "nil"},
+        {"pob:GetCollider(12).name", "Box"},
+        {"pob:AddCollider('Wheel12', 1).uid > 0", "true"},
+        {"col.name = 'Wheel12' return col.name", "Wheel0"},
+        {"col.data.box.size = Vec3:Set(1, 1, 1) return col.data.box.size.y", "1"},
+        {"pob:GetColliderAt(256).uid", "12"},
+        {"pob:RemoveColliderAt(1, true) and pob.collider_count", "1"},
+        {"rbd = pob:AddRigidBody() return rbd.mass + rbd.form_factor > 1.39", "true"},
+        {"rbd.force", "nil"},
+        {"rbd:GetActivationState()", "2"},
+        {"rbd.gravity.y = 3 return rbd.gravity.y", "3"},
+        {"pob.collisionlayer_mask = 5 pob.collisionlayer_mask = -4 return pob.collisionlayer_mask", "1"},
+        {"pob:Build() return rbd:GetActivationState()", "1"},
+        {"rbd:ApplyForce(Vec3:Set(1, 2, 3), Vec3:Set(0, 0, 0)) return rbd.force.y", "2"},
+        {"rbd.force.x = 5 return rbd.force.x + rbd.force.y * 100", "410"},
+        {"rbd.linear_velocity.z = 3 return rbd.linear_velocity.z", "3"},
+        {"rbd:DisableDeactivation() rbd:Activate(false) return rbd:GetActivationState()", "4"},
+        {"rbd:Activate(true) return rbd:GetActivationState()", "1"},
+        {"rbd:Activate(0) return rbd.kinematic", "false"},
+        {"rbd.kinematic = true return pob:IsKinematic() and rbd.mass", "1"},
+        {"obj:RemovePhysics() and obj.physicobject", "nil"},
+    });
+}

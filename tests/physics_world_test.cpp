@@ -1,0 +1,226 @@
+#include "objs/object/tuvo_objecttext.h"
+#include "objs/physics/tuvo_worldevents.h"
+#include "objs/physics/tuvo_worldray.h"
+#include "objs/physics/tuvo_worldsettings.h"
+#include "tests/physics_fixture.h"
+
+static float height(const Object *object) { return object->model_matrix.r3.z; }
+
+TEST_F(PhysicsTest, ScriptsMayEndWhatTheyHearOf) {
+    Object *floor = add_box("floor", {0, 0, -1}, {10, 10, 1}, 0);
+    Object *box = add_box("box", {0, 0, 1.1f}, {1, 1, 1}, 1);
+    add_box("other", {3, 0, 1.1f}, {1, 1, 1}, 1);
+    PhysicObjectSetMaterialCallback(box->physicobject, true);
+    listen_to(box, {kOnCollide});
+    scripts[kOnCollide] = "refused = this:RemovePhysics() scn:RemoveObject(this, false)";
+    step(0.3f);
+    EXPECT_EQ(run("tostring(refused)"), "false"); // while its own contact is told
+
+    listen_to(floor, {kOnOverlap});
+    scripts[kOnOverlap] = "this:Detach()";
+    floor->handler.callbacks[0]->function = [] {
+        ObjectFree(app_event.object);
+        WorldFree();
+    };
+    app_run.stats.app_time += 1;
+    WorldUpdate(app_world);
+    EXPECT_FALSE(app_world);
+    WorldNew();
+    step(1);
+}
+
+TEST_F(PhysicsTest, ShapesHaveTheirOwnersScale) {
+    add_box("floor", {0, 0, -1}, {20, 20, 1}, 0);
+    struct {
+        vec3 scale;
+        float rests_at;
+    } cases[] = {{{2, 2, 2}, 2}, {{1, 1, 3}, 3}, {{-1, 1, 0.5f}, 0.5f}, {{1, 1, 0}, 0}};
+    float x = -10;
+    for (auto [scale, rests_at] : cases) {
+        Object *box = add_box("box", {x += 5, 0, 4}, {1, 1, 1}, 1);
+        mat4 place = mat4_set_loc(mat4_identity(), {x, 0, 4});
+        PhysicObjectSetTransform(box->physicobject, mat4_scale(place, scale.x, scale.y, scale.z), false);
+        step(3);
+        EXPECT_NEAR(height(box), rests_at, 0.06f) << scale.x << ' ' << scale.z;
+        EXPECT_NEAR(std::fabs(box->transform.scale.z), scale.z, 0.001f);
+        PhysicObjectBuild(box->physicobject);
+        step(1);
+        EXPECT_NEAR(height(box), rests_at, 0.06f);
+    }
+}
+
+TEST_F(PhysicsTest, WhoRestsNoticesWhatChanges) {
+    add_box("floor", {0, 0, -9}, {20, 20, 1}, 0);
+    Object *table = add_box("table", {0, 0, -1}, {10, 10, 1}, 0);
+    Object *boxes[] = {add_box("a", {0, 0, 1}, {1, 1, 1}, 1), add_box("b", {4, 0, 1}, {1, 1, 1}, 1)};
+    step(6);
+    for (Object *box : boxes) EXPECT_EQ(PhysicObjectGetActivationState(box->physicobject), kDeactivated);
+
+    WorldSetGravity(app_world, {0, 0, -1});
+    table->physicobject->collisionlayer_mask = 2;
+    WorldRefresh(table->physicobject);
+    step(1);
+    for (Object *box : boxes) {
+        EXPECT_LT(height(box), 0.8f);
+        EXPECT_GT(height(box), 0); // a metre a second in a second, not ten
+    }
+    step(10);
+    ObjectFree(table);
+    for (Object *box : boxes) EXPECT_NEAR(height(box), -7, 0.1f);
+}
+
+TEST_F(PhysicsTest, AKinematicBodyIsPushedAndABodyThatCeasesToMoveStays) {
+    Object *lift = add_box("lift", {0, 0, -1}, {5, 5, 1}, 1);
+    RigidBody *rigidbody = lift->physicobject->rigidbody;
+    RigidBodySetKinematic(rigidbody, true);
+    Object *box = add_box("box", {0, 0, 1}, {1, 1, 1}, 1);
+    WorldSetContinuous(app_world, true); // then what it carries knows how fast it is
+    for (int i = 0; i < 60; ++i) {
+        move(lift, {0, 0, -1 + i * 0.05f});
+        step(1 / 60.0f);
+    }
+    EXPECT_NEAR(height(box), height(lift) + 2, 0.2f);
+    RigidBodySetKinematic(rigidbody, false);
+    step(1);
+    EXPECT_LT(height(lift), 1);
+    RigidBodySetMass(rigidbody, 0, 0.4f);
+    float stays = height(lift);
+    step(1);
+    EXPECT_EQ(height(lift), stays);
+}
+
+TEST_F(PhysicsTest, RaysMeetWhatTheirLayersMeet) {
+    for (int i = 0; i < 20; ++i) add_box("box", {float(i * 3), 0, 0}, {1, 1, 1}, 0);
+    WorldRay all = WorldRaycast(app_world, {-5, 0, 0}, {100, 0, 0}, 1, 1, false);
+    EXPECT_EQ(all.hit_count, 16);
+    WorldRay one = WorldSingleRaycast(app_world, {-5, 0, 0}, {100, 0, 0}, 1, 1, false);
+    ASSERT_EQ(one.hit_count, 1);
+    EXPECT_NEAR(one.hits[0].point.x, -1, 0.01f);
+    EXPECT_EQ(one.hits[0].normal, (vec3{-1, 0, 0}));
+    EXPECT_EQ(one.hits[0].physicobject->object, scene.objects[0]);
+    EXPECT_EQ(WorldRaycast(app_world, {-5, 0, 0}, {100, 0, 0}, 2, 1, false).hit_count, 0);
+
+    WorldRay *kept = WorldAddSingleRaycast(app_world);
+    kept->ray_from = {0, 5, 0};
+    kept->collisionlayer_mask = kept->collisionlayer_filter = 1;
+    kept->query_available = false;
+    step(0.1f);
+    EXPECT_TRUE(kept->query_available);
+    EXPECT_EQ(kept->hit_count, 1);
+    EXPECT_FALSE(WorldRemoveRaycast(app_world, kept));
+    EXPECT_EQ(WorldRemoveRaycast(app_world, &all), &all);
+}
+
+// A cube of 12 triangles, with a broken one.
+static Mesh *make_cube() {
+    Mesh *mesh = MeshNew(nullptr);
+    Geometry *geometry = &mesh->geometry;
+    GeometryAllocVertexArray(geometry, 8, false, false, false, 0, false, 0);
+    for (uint32_t i = 0; i < 8; ++i)
+        geometry->vertices[i].position =
+            vec3{float(i & 1), float(i >> 1 & 1), float(i >> 2)} * 2 - vec3{1, 1, 1};
+    GeometryUpdateVertexConfig(geometry);
+    GeometryBuildVertexData(geometry);
+    static constexpr uint32_t kElements[] = {0, 2, 1, 1, 2, 3, 4, 5, 6, 5, 7, 6, 0, 1, 4, 1, 5, 4, 2, 6,
+                                             3, 3, 6, 7, 0, 4, 2, 2, 4, 6, 1, 3, 5, 3, 7, 5, 0, 0, 1};
+    GeometryAllocPrimitives(geometry, 1, std::size(kElements));
+    GeometrySetPrimitive(geometry, 0, "all", 4, std::size(kElements));
+    geometry_set_elements(&geometry->lods[0], kElements);
+    return mesh;
+}
+
+TEST_F(PhysicsTest, MeshesMeetAndAStillOneStartsToMove) {
+    Mesh *cube = make_cube();
+    auto use_mesh = [&](Object *object, int32_t type) {
+        PhysicObject *body = object->physicobject;
+        PhysicObjectRemoveCollider(body, nullptr, false);
+        *ColliderGetMesh(PhysicObjectAddCollider(body, "mesh", type)) = cube;
+        PhysicObjectBuild(body);
+    };
+    Object *floor = add_box("floor", {0, 0, -5}, {20, 20, 1}, 0);
+    floor->model_matrix = mat4_scale(floor->model_matrix, 20, 20, 1);
+    use_mesh(floor, kTriangleMesh);
+    Object *table = add_box("table", {0, 0, 0}, {1, 1, 1}, 0);
+    use_mesh(table, kTriangleMesh);
+    Object *hull = add_box("hull", {0, 0, 4}, {1, 1, 1}, 1), *mesh = add_box("mesh", {8, 0, 0}, {1, 1, 1}, 1);
+    use_mesh(hull, kConvexHull);
+    use_mesh(mesh, kTriangleMesh);
+    step(4);
+    EXPECT_NEAR(height(hull), 2, 0.15f);
+    EXPECT_NEAR(height(mesh), -3, 0.15f);
+
+    RigidBodySetMass(PhysicObjectAddRigidBody(table->physicobject), 1, 0.4f);
+    PhysicObjectBuild(table->physicobject);
+    step(4);
+    EXPECT_NEAR(height(table), -3, 0.15f);
+    EXPECT_NEAR(height(hull), -1, 0.3f);
+    for (Object *object : {floor, table, hull, mesh}) ObjectFree(object);
+    MeshFree(cube);
+}
+
+TEST_F(PhysicsTest, MaterialsDecideHowSurfacesMeet) {
+    PhysicMaterial ice, rubber;
+    ice.friction = 0.2f;
+    ice.friction_combiner = kMaximum;
+    rubber.friction = 0.6f;
+    EXPECT_FLOAT_EQ(PhysicCombine(kMaximum, 0.2f, 0.6f, 9), 0.6f);
+    EXPECT_FLOAT_EQ(PhysicCombine(kMultiply, 0.6f, 0.2f, 9), 0.12f);
+    EXPECT_FLOAT_EQ(PhysicCombine(7, 0.6f, 0.2f, 9), 9);
+
+    add_box("floor", {0, 0, -1}, {10, 10, 1}, 0);
+    Object *ball = add_box("box", {0, 0, 2}, {1, 1, 1}, 1);
+    PhysicObject *body = ball->physicobject;
+    body->flags |= kPhysicForceCompound | kPhysicMaterialCallback;
+    PhysicMaterial bouncy;
+    bouncy.restitution = 1;
+    bouncy.restitution_combiner = kMaximum;
+    ColliderSetPhysicMaterial(body->colliders[0], 5, &bouncy);
+    PhysicObjectBuild(body);
+    step(0.5f);
+    EXPECT_GT(RigidBodyGetLinearVelocity(body->rigidbody)->z, 1);
+    step(0.6f);
+    EXPECT_GT(PhysicObjectGetContactCount(body), -1);
+    ColliderSetPhysicMaterial(body->colliders[0], 0, nullptr);
+}
+
+TEST_F(PhysicsTest, TextMakesTheSameBodyAgain) {
+    add_box("floor", {0, 0, -1}, {10, 10, 1}, 0);
+    Object *box = add_box("box", {0, 0, 3}, {1, 1, 2}, 5);
+    scene.asset = nullptr;
+    ScratchStream stream;
+    LuaText text = {&stream, {}};
+    ObjectWriteLua(*box, fData | fPhysicsData, &text);
+    std::string first(StreamView(stream));
+    ObjectFree(box);
+    ScriptPush(lvm->state, app_world);
+    lua_setglobal(lvm->state, "wrl");
+    run("App = {world = wrl} return 1");
+    ObjectRunLua(&scene, first);
+    Object *copy = scene.objects[1];
+    ASSERT_TRUE(copy->physicobject);
+    copy->flags |= kObjectVisible;
+    ScratchStream again;
+    text = {&again, {}};
+    ObjectWriteLua(*copy, fData | fPhysicsData, &text);
+    EXPECT_EQ(std::string(StreamView(again)), first);
+    step(3);
+    EXPECT_NEAR(height(copy), 2, 0.05f);
+}
+
+TEST_F(PhysicsTest, AWorldCatchesUpOnNothingButNewTime) {
+    Object *box = add_box("box", {0, 0, 0}, {1, 1, 1}, 1);
+    app_run.stats.app_time = 100;
+    WorldSync(app_world);
+    step(0);
+    EXPECT_EQ(height(box), 0);
+    app_run.stats.app_time = 50;
+    step(0);
+    EXPECT_EQ(height(box), 0);
+    step(0.5f);
+    EXPECT_NEAR(height(box), -1.2f, 0.2f);
+    app_world->sub_steps = 2;
+    app_world->fps = 50;
+    float before = height(box);
+    step(10);
+    EXPECT_GT(height(box), before - 1);
+}

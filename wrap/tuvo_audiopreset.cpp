@@ -1,0 +1,36 @@
+#include "objs/sound/tuvo_audiopreset.h"
+#include "objs/bind/tuvo_bind.h"
+
+static const char *get_name(AudioPreset *preset) { return preset->name; }
+
+static const ScriptMember kAudioPreset[] = {
+    reference("scene", &AudioPreset::scene),
+    number("interpolate", &AudioPreset::interpolate, kReadOnly).records(ScriptMember::kNever),
+    number("uid", &AudioPreset::uid, kReadOnly).records(ScriptMember::kNever),
+    property("name", "char *", get_name, AudioPresetSetName),
+    property("gain", nullptr, &AudioPreset::gain, AudioPresetSetGain).records(ScriptMember::kNever).saved(),
+    property("transition", nullptr, &AudioPreset::transition, AudioPresetSetTransition)
+        .records(ScriptMember::kNever)
+        .saved(),
+    method("ClearSnapshot", AudioPresetClearSnapshot),
+    method("SaveSnapshot", AudioPresetSaveSnapshot),
+    method("RestoreSnapshot", AudioPresetRestoreSnapshot),
+    method("ClearInterpolation", AudioPresetClearInterpolation),
+    method("Cleanup", AudioPresetCleanup),
+};
+
+static const ScriptClass kClasses[] = {script_class<AudioPreset>("AudioPreset", kAudioPreset, kZeroIsFalse)};
+
+static const ScriptConstant kAudioPresetType[] = {
+    {"kSounds", kSounds}, {"kEffects", kEffects}, {"kSoundsAndEffects", kSoundsAndEffects}};
+static const ScriptGroup kGroups[] = {{"_kAudioPresetType", "AudioPresetType", kAudioPresetType}};
+
+static const ScriptMember kFunctions[] = {
+    method("SetSoundGroupSnapshots", AudioPresetSetSoundGroupSnapshots),
+    method("SetSoundSourceSnapshots", AudioPresetSetSoundSourceSnapshots),
+    method("SetEffectEdges", AudioPresetSetEffectEdges),
+    method("SetSoundEdges", AudioPresetSetSoundEdges),
+};
+
+extern const ScriptModule kAudioPresetModule = {
+    .name = "AudioPreset", .classes = kClasses, .groups = kGroups, .functions = kFunctions};

@@ -1,0 +1,10 @@
+#include "wrap/tuvo_constraint.h"
+
+static const ScriptMember kFixedConstraint[] = {
+    owner_of<FixedConstraint>(),
+    set_frames<FixedConstraint>(),
+};
+
+static const ScriptClass kClasses[] = {script_class<FixedConstraint>("FixedConstraint", kFixedConstraint)};
+
+extern const ScriptModule kFixedConstraintModule = {.name = "FixedConstraint", .classes = kClasses};
