@@ -89,7 +89,8 @@ struct DemoTest : testing::Test, TestFolder {
     void save_all(const char *precompile) {
         EXPECT_EQ(work(std::string("Lib.precompile = ") + precompile + R"(
             Lib:GetScene("orrery")
-            for _, type in ipairs{"Scene", "Material", "Shader", "Texture", "Mesh", "Skeleton", "Script", "Controller"} do
+            for _, type in ipairs{"Scene", "Material", "Shader", "Texture", "Mesh", "Skeleton", "Script", "Controller",
+                                "ParticleNetwork"} do
                 type = Asset.AssetType["k" .. type]
                 for i = 0, Lib:GetAssetCount(type) - 1 do Asset.Save(Lib:GetAssetAt(type, i)) end
             end)"),
@@ -272,6 +273,46 @@ TEST_F(DemoTest, OpensWithAShotAndTheMothFollowsTheLamp) {
             App:Stop()
         end))";
     const char *expected = "seen: dark lit, away 4, away 2, there 0";
+    EXPECT_THAT(play(watch), testing::HasSubstr(expected));
+    save_all("false");
+    EXPECT_THAT(play(watch), testing::HasSubstr(expected));
+}
+
+// Above the lamp, where nothing else is bright.
+TEST_F(DemoTest, TheLampGivesOffSparksThatRiseAndRedden) {
+    const char *watch = R"(
+        local sparks, reds -- in the lower half and in the upper one
+
+        local function count_sparks()
+            local left, bottom = project(Vec3:Set(-0.6, 0, 5.25))
+            local right, top = project(Vec3:Set(0.6, 0, 6.25))
+            for y = bottom, top, 2 do
+                local part = y < (bottom + top) / 2 and 1 or 2
+                for x = left, right, 2 do
+                    local color = Gfx:ReadPixels(x, y)
+                    if color.x > 190 then sparks[part] = sparks[part] + 1 end
+                    if color.x > 190 and color.y < 110 then reds[part] = reds[part] + 1 end
+                end
+            end
+        end
+
+        OnDisplay = coroutine.wrap(function()
+            sparks, reds = {0, 0}, {0, 0}
+            for frame = 1, 40 do
+                holds(frame / 10)
+                coroutine.yield()
+                if frame > 34 then count_sparks() end
+            end
+            local rise, redden = sparks[1] > 0 and sparks[2] > 0, reds[1] / sparks[1] < reds[2] / sparks[2]
+            App:GetScene("orrery"):GetObject("sparks").data.particlesystem:Stop()
+            holds(4.1)
+            coroutine.yield()
+            sparks = {0, 0}
+            count_sparks()
+            print(("seen: %s %s %d"):format(tostring(rise), tostring(redden), sparks[1] + sparks[2]))
+            App:Stop()
+        end))";
+    const char *expected = "seen: true true 0";
     EXPECT_THAT(play(watch), testing::HasSubstr(expected));
     save_all("false");
     EXPECT_THAT(play(watch), testing::HasSubstr(expected));

@@ -44,6 +44,8 @@ static const ScriptMember kAppEvent[] = {
     reference("object", &AppEvent::object),
     number("lod_index", &AppEvent::lod_index, kReadOnly),
     reference("material", &AppEvent::material),
+    reference("particleemitter", &AppEvent::particleemitter),
+    reference("particles", &AppEvent::particles),
     reference("action", &AppEvent::action),
     reference("channel", &AppEvent::channel),
     number("actuator_index", &AppEvent::actuator_index, kReadOnly),

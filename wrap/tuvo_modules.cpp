@@ -41,6 +41,7 @@ extern const ScriptModule kColliderModule;
 extern const ScriptModule kCollisionLayerModule;
 extern const ScriptModule kConnectionModule;
 extern const ScriptModule kCurveModule;
+extern const ScriptModule kDistributionModule;
 extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEntityModule;
 extern const ScriptModule kFixedConstraintModule;
@@ -60,6 +61,12 @@ extern const ScriptModule kMorphTargetModule;
 extern const ScriptModule kNavigationModule;
 extern const ScriptModule kObjectModule;
 extern const ScriptModule kObstacleModule;
+extern const ScriptModule kParticleDataModule;
+extern const ScriptModule kParticleEmitterModule;
+extern const ScriptModule kParticleModifierModule;
+extern const ScriptModule kParticleNetworkModule;
+extern const ScriptModule kParticlesModule;
+extern const ScriptModule kParticleSystemModule;
 extern const ScriptModule kPhysicMaterialModule;
 extern const ScriptModule kPhysicObjectModule;
 extern const ScriptModule kPinConstraintModule;
@@ -154,6 +161,13 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kAnimationModule,
         &kActionModule,
         &kChannelModule,
+        &kParticleNetworkModule,
+        &kParticleEmitterModule,
+        &kParticlesModule,
+        &kParticleSystemModule,
+        &kParticleDataModule,
+        &kDistributionModule,
+        &kParticleModifierModule,
         &kNavigationModule,
         &kAbilityModule,
         &kObstacleModule,

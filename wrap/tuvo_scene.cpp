@@ -1,6 +1,7 @@
 #include "objs/object/tuvo_scene.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_renderlayer.h"
+#include "objs/object/tuvo_objecttext.h"
 #include "objs/navigation/tuvo_navigation.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/scene/tuvo_entity.h"

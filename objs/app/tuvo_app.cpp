@@ -19,6 +19,7 @@
 #include "objs/material/tuvo_shader.h"
 #include "objs/math/tuvo_random.h"
 #include "objs/navigation/tuvo_navigation.h"
+#include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/physics/tuvo_rigidbody.h"
 #include "objs/physics/tuvo_world.h"
@@ -115,6 +116,14 @@ static void app_load_startup_scene() {
     }
 }
 
+static void rewind_objects() {
+    for (const Scene *scene : app->scenes) {
+        for (const Object *object : scene->objects) {
+            if (object->kind->rewind) object->kind->rewind(object->data.record);
+        }
+    }
+}
+
 int32_t AppStart(const char *package_path, const char *password, int32_t key_size) {
     ProfilerZone zone("AppStart");
     if (package_path) {
@@ -129,6 +138,7 @@ int32_t AppStart(const char *package_path, const char *password, int32_t key_siz
     app_raise(kOnStart);
     app_run.stats.app_time = 0; // the clocks of what is rewound begin here
     AnmRewind();
+    rewind_objects();
     AppStartSounds();
     AppPlay();
     app_run.stats = {};

@@ -14,6 +14,8 @@ struct Channel;
 struct Collider;
 struct Material;
 struct Object;
+struct ParticleEmitter;
+struct Particles;
 struct PhysicMaterial;
 struct PhysicObject;
 struct RenderLayer;
@@ -78,6 +80,8 @@ struct WorldContact {
 struct EventRecords {
     RefOf<Object> object;
     RefOf<Material> material; // that draws
+    RefOf<ParticleEmitter> particleemitter;
+    RefOf<Particles> particles; // of the emitter, where it plays
     RefOf<Action> action;
     RefOf<Channel> channel;
     int32_t actuator_index = -1; // in the channel's list

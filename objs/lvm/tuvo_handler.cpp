@@ -132,6 +132,8 @@ static constexpr struct {
     {kThisScene, push_record<&AppEvent::scene>, "scene", name_of_asset<&AppEvent::scene>},
     {kThisObject, push_record<&AppEvent::object>, "object", name_of_named<&AppEvent::object>},
     {kThisMaterial, push_record<&AppEvent::material>, "material", name_of_asset<&AppEvent::material>},
+    {kThisParticleEmitter, push_record<&AppEvent::particleemitter>, "particle emitter",
+     name_of_named<&AppEvent::particleemitter>},
     {kThisAction, push_record<&AppEvent::action>, "action", name_of_named<&AppEvent::action>},
     {kThisChannel, push_record<&AppEvent::channel>, "channel", name_of_named<&AppEvent::channel>},
     {kThisActionController, push_record<&AppEvent::actioncontroller>, "action controller",

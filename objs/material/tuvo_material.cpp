@@ -2,6 +2,7 @@
 
 #include "objs/base/tuvo_slots.h"
 #include "objs/lib/tuvo_lib.h"
+#include "objs/material/tuvo_drawpass.h"
 
 #include <algorithm>
 #include <charconv>
@@ -126,6 +127,14 @@ static void set_object_variables(const Shader &shader, const MaterialDrawInput &
         Uniform *uniform = ShaderGetUniform(shader, UtilsHash(name.substr(0, dot)));
         if (uniform) uniform_set_variable(uniform, variable);
     }
+}
+
+void material_raise(Material *material, int event, Object *object, int pass) {
+    EventRaise(&material->handler, event, kThisMaterial, [&] {
+        app_event.object = object;
+        app_event.material = material;
+        app_event.material_pass = uint8_t(pass);
+    });
 }
 
 void MaterialDraw(Material *material, const MaterialDrawInput &input) {

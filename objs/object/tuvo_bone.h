@@ -27,6 +27,7 @@ struct Bone {
 Bone *BoneNew(SkeletalMesh *skeletalmesh, uint16_t index);
 void BoneFree(Bone *bone); // what hangs from it then hangs from the object, where it is
 
+Bone *ObjectGetBone(const Object &object, uint16_t index); // null when it has no such bone
 PhysicObject *BoneAddPhysics(Bone *bone); // this and the next as objects have them
 bool BoneRemovePhysics(Bone *bone);
 

@@ -48,6 +48,7 @@ struct ObjectKind {
     void (*update_bounds)(void *record, Object *object) = nullptr;
     void (*update)(void *record) = nullptr;               // in every frame, even while it is hidden
     void (*write)(void *record, LuaText *text) = nullptr; // into its local
+    void (*rewind)(void *record) = nullptr;               // when the App starts: time begins there
 
     // What it shows at each level of detail, counted from the finest: geometries, mostly one, and for each of
     // their primitives a material that depends on the render layer's key.
@@ -57,6 +58,10 @@ struct ObjectKind {
     ShownPart (*get_part)(void *record, int lod, size_t part) = nullptr;
     void (*bind_part)(void *record, int lod, size_t part) = nullptr; // in OpenGL; may run side files
     Material *(*get_material)(void *record, int lod, size_t part, uint32_t key, size_t primitive) = nullptr;
+    // In the world, of what rays meet in the place of its geometries; null for a part that they pass.
+    const LocalBounds *(*get_box)(void *record, size_t part) = nullptr;
+    // Once it is known to be in view, before the layer draws anything.
+    void (*prepare)(void *record, const Camera &camera) = nullptr;
     // In the place of the four above, for what is no geometry.
     void (*draw)(void *record, const DrawCall &call) = nullptr;
     // Puts the object's own shape in the place of the packed vertices, until the next object does so. False

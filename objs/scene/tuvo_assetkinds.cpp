@@ -7,6 +7,7 @@
 #include "objs/material/tuvo_material.h"
 #include "objs/mesh/tuvo_mesh.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/particle/tuvo_particlenetwork.h"
 #include "objs/physics/tuvo_physicmaterial.h"
 #include "objs/scene/tuvo_entity.h"
 #include "objs/skeleton/tuvo_armature.h"
@@ -97,7 +98,12 @@ constinit AssetKind asset_kinds[kAssetKindCount] = {
         .write = column<EntityWriteLua>,
     },
     {.type = AssetType::kFracture, .name = "Fracture", .parts = {"fracture"}},
-    {.type = AssetType::kParticleNetwork, .name = "ParticleNetwork"},
+    {
+        .type = AssetType::kParticleNetwork,
+        .name = "ParticleNetwork",
+        .free = column<ParticleNetworkFree>,
+        .write = column<ParticleNetworkWriteLua>,
+    },
     {.type = AssetType::kPath, .name = "Path"},
     {
         .type = AssetType::kAudioEffect,

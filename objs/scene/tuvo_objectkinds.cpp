@@ -6,6 +6,7 @@
 #include "objs/mesh/tuvo_staticmesh.h"
 #include "objs/navigation/tuvo_route.h"
 #include "objs/object/tuvo_objectkind.h"
+#include "objs/particle/tuvo_particlesystem.h"
 #include "objs/skeleton/tuvo_skeletalmesh.h"
 #include "objs/sound/tuvo_soundsource.h"
 
@@ -174,6 +175,17 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .local = "psy",
         .mask = 0x400,
         .is_hit_by_bounds = false,
+        .make = makes<ParticleSystemNew>,
+        .free = column<ParticleSystemFree>,
+        .update_bounds = column<ParticleSystemUpdateBounds>,
+        .write = column<ParticleSystemWriteLua>,
+        .rewind = column<ParticleSystemRewind>,
+        .count_lods = column<ParticleSystemCountLODs>,
+        .select_lod = column<ParticleSystemSelectLOD>,
+        .count_parts = column<ParticleSystemCountBoxes>,
+        .get_box = column<ParticleSystemGetBox>,
+        .prepare = column<ParticleSystemPrepareDraw>,
+        .draw = column<ParticleSystemDraw>,
     },
     {
         .type = ObjectType::kEnergyField,

@@ -1,7 +1,7 @@
 // Draws render layers.
 #include "objs/base/tuvo_scope.h"
 #include "objs/camera/tuvo_renderlayer.h"
-#include "objs/lvm/tuvo_raise.h"
+#include "objs/material/tuvo_drawpass.h"
 #include "objs/mesh/tuvo_mesh.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_scene.h"
@@ -45,31 +45,6 @@ void RenderPassEnd() {
     if (app_event.camera) ObjectRaise(app_event.camera->object, kOnDisplay);
 }
 
-static bool is_usable(const Material *material) {
-    return material && material->shader && material->shader->program;
-}
-
-static void raise_event(Material *material, int event, Object *object, int pass) {
-    EventRaise(&material->handler, event, kThisMaterial, [&] {
-        app_event.object = object;
-        app_event.material = material;
-        app_event.material_pass = uint8_t(pass);
-    });
-}
-
-// A script may ask for another pass while the material draws. It may also remove what is drawn: draw() looks
-// everything up.
-template <class Draw> static void draw_passes(Material *material, Object *object, Draw draw) {
-    static constexpr int kMostPasses = 255;
-    for (int pass = 0; pass < kMostPasses; ++pass) {
-        material->redraw = false;
-        raise_event(material, kOnDraw, object, pass);
-        if (is_usable(material)) draw();
-        raise_event(material, kOnDisplay, object, pass);
-        if (!material->redraw) return;
-    }
-}
-
 // Texture coordinates count the view's pixels.
 static void draw_quad() {
     static constexpr uint8_t kPosition = 0, kTexCoord0 = 4; // where shaders expect them
@@ -100,7 +75,7 @@ static void draw_full_screen(RenderLayer *layer) {
     }
     Material *material = layer->material;
     if (!material) return;
-    draw_passes(material, nullptr, [&] {
+    MaterialDrawPasses(material, nullptr, [&] {
         MaterialDraw(material, {.view = view ? &*view : nullptr});
         draw_quad();
     });
@@ -128,9 +103,9 @@ static void draw_geometry(const DrawCall &call, size_t part) {
     for (size_t i = 0, count = shown.geometry ? shown.lod->primitives.size() : 0; i < count; ++i) {
         Material *material =
             object->kind->get_material(object->data.record, call.item.lod, part, uint32_t(call.layer.cap), i);
-        if (!is_usable(material)) continue;
+        if (!MaterialIsUsable(material)) continue;
         input.primitive = uint16_t(i);
-        draw_passes(material, object, [&] { draw_primitive(call.item, part, material, input); });
+        MaterialDrawPasses(material, object, [&] { draw_primitive(call.item, part, material, input); });
     }
 }
 
@@ -180,7 +155,7 @@ void RenderLayerDraw(RenderLayer *layer) {
     ProfilerZone zone("RenderLayerDraw");
     RefHold hold;
     if (layer->material || begins_pass(*layer)) RenderPassEnd();
-    if (is_usable(layer->material)) return draw_full_screen(layer);
+    if (MaterialIsUsable(layer->material)) return draw_full_screen(layer);
 
     Camera *camera = layer->camera ? layer->camera : app_event.camera;
     if (!camera) return;

@@ -78,6 +78,14 @@ static void gather(RenderLayer *layer, const Camera &camera) {
     }
 }
 
+// Scripts may hear of it.
+static void prepare(const RenderLayer &layer, const Camera &camera) {
+    for (size_t i = 0; i < layer.renderlist.size(); ++i) {
+        Object *object = layer.renderlist[i].object;
+        if (!object->freed && object->kind->prepare) object->kind->prepare(object->data.record, camera);
+    }
+}
+
 static void copy_from_layer_before(RenderLayer *layer) {
     int64_t index = ListIndex(layer->scene->renderlayers, layer);
     if (index > 0) layer->renderlist = layer->scene->renderlayers[size_t(index - 1)]->renderlist;
@@ -88,4 +96,5 @@ void RenderListBuild(RenderLayer *layer, const Camera &camera) {
     layer->renderlist.clear();
     gather(layer, camera);
     sort(layer);
+    prepare(*layer, camera);
 }

@@ -97,10 +97,26 @@ static void test_mesh(Cast *cast, Object *object, int lod, bool cull_face) {
         test_part(cast, object, lod, part, cull_face);
 }
 
+// Particles, a box for each emitter.
+static void test_boxes(Cast *cast, Object *object, int precision) {
+    for (size_t part = ObjectCountParts(*object, 0); part-- > 0;) {
+        const LocalBounds *box = object->kind->get_box(object->data.record, part);
+        if (!box) continue;
+        Bounds bounds;
+        BoundsSetExtent(&bounds, box->min, box->max);
+        std::optional<BoundsHit> hit = hit_bounds(*cast, bounds, std::min<int>(precision, kMedium));
+        if (!hit || !cast->is_nearer(hit->point)) continue;
+        cast->nearest = {true, hit->point, hit->normal, -1, -1, int32_t(part), object};
+    }
+}
+
 static void pick_object(Cast *cast, Object *object, const Camera &camera, bool cull_face) {
     SceneRay &ray = cast->nearest;
     if (object->kind->is_hit_by_bounds) {
         if (test_bounds(cast, object, kHigh)) ray.primitive_index = ray.lod_index = ray.part_index = 0;
+    } else if (object->kind->get_box) {
+        test_boxes(cast, object, kMedium);
+        if (ray.object == object) ray.primitive_index = ray.lod_index = 0;
     } else if (find_entry(*cast, object->bounds.min, object->bounds.max)) {
         test_mesh(cast, object, ObjectSelectLOD(*object, camera), cull_face);
     }
@@ -171,7 +187,9 @@ SceneRay SceneRaycast3(Scene *scene, int renderlayer_mask, vec3 start, vec3 end,
         if (filter && *filter && utils_match_any(filter, object->name) != keeps_matches) return;
         if (!find_entry(cast, object->bounds.min, object->bounds.max)) return;
         bool by_bounds = object->data.type == ObjectType::kOccluder && precision != kHigh;
-        if (!object->kind->is_hit_by_bounds && !by_bounds) {
+        if (object->kind->get_box) {
+            test_boxes(&cast, object, precision);
+        } else if (!object->kind->is_hit_by_bounds && !by_bounds) {
             test_mesh(&cast, object, choose_lod(*object, precision), cull_face);
         } else {
             test_bounds(&cast, object, precision);

@@ -77,6 +77,11 @@ Bone *SkeletalMeshGetBone(const SkeletalMesh &mesh, const char *name) {
     return index < mesh.bones.count ? mesh.bones[index] : nullptr;
 }
 
+Bone *ObjectGetBone(const Object &object, uint16_t index) {
+    const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(&object);
+    return mesh && index < mesh->bones.count ? mesh->bones[index] : nullptr;
+}
+
 // Saved text speaks of all bones that there were. The skeleton may be missing by now, or have fewer joints:
 // what is set of the others, and what hangs from them, is kept for the next saving.
 Bone *SkeletalMeshGetBoneAt(SkeletalMesh *mesh, uint16_t index) {

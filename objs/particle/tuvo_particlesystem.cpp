@@ -1,0 +1,307 @@
+#include "objs/particle/tuvo_particlesystem.h"
+
+#include "objs/base/tuvo_event.h"
+#include "objs/base/tuvo_profiler.h"
+#include "objs/base/tuvo_run.h"
+#include "objs/camera/tuvo_renderlayer.h"
+#include "objs/gfx/tuvo_gfx.h"
+#include "objs/object/tuvo_objectplace.h"
+#include "objs/object/tuvo_scene.h"
+
+#include <algorithm>
+
+ParticleSystem *ParticleSystemNew(Object *object, int type) {
+    ParticleSystem *system = new ParticleSystem{.object = object};
+    ParticleSystemSetSystemType(system, SystemType(type));
+    return system;
+}
+
+static void free_container(Particles *particles) {
+    ParticlesEnd(particles);
+    RefRetire(particles);
+}
+
+// Scripts may do this while the network is at work.
+static void release(ParticleSystem *system) {
+    for (Particles *particles : std::exchange(system->particles, {})) free_container(particles);
+    if (ParticleNetwork *copy = std::exchange(system->copy, nullptr)) ParticleNetworkFree(copy);
+    system->boxes.clear();
+    system->network = nullptr;
+}
+
+void ParticleSystemFree(ParticleSystem *system) {
+    release(system);
+    RefFree(system);
+}
+
+SystemType ParticleSystemGetType(const ParticleSystem &system) {
+    return SystemType(system.object->data.subkind);
+}
+
+ParticleNetwork *ParticleSystemGetNetwork(const ParticleSystem &system) {
+    return system.copy ? system.copy : static_cast<ParticleNetwork *>(system.network);
+}
+
+static bool has_matter(const ParticleNetwork &network) {
+    return std::ranges::any_of(network.particleemitters, [](const ParticleEmitter *emitter) {
+        return emitter->particles.type == ParticleType::kMatter;
+    });
+}
+
+bool ParticleSystemSetParticleNetwork(ParticleSystem *system, ParticleNetwork *network) {
+    ProfilerZone zone("ParticleSystemSetParticleNetwork");
+    SystemType type = ParticleSystemGetType(*system);
+    bool is_own = network && network == system->copy;
+    AssetUse<ParticleNetwork> chosen = system->network; // keeps it while the system lets go of it
+    if (!is_own) chosen = network;
+    ParticleNetwork *copy =
+        network && type == SystemType::kDiscrete ? ParticleNetworkCopy(*network) : nullptr;
+    release(system);
+    if (network && type == SystemType::kInstance && has_matter(*network)) return false;
+    system->network = chosen;
+    system->copy = copy;
+    if (!network || copy) return true;
+    if (type == SystemType::kTemplate) {
+        for (size_t i = 0; i < network->particleemitters.count; ++i)
+            system->particles.push_back(new Particles);
+    }
+    system->revision = network->revision;
+    network->state = system->state;
+    return true;
+}
+
+void ParticleSystemSetSystemType(ParticleSystem *system, SystemType type) {
+    AssetUse<ParticleNetwork> network = system->network;
+    release(system);
+    bool is_known = type == SystemType::kTemplate || type == SystemType::kDiscrete;
+    system->object->data.subkind = int32_t(is_known ? type : SystemType::kInstance);
+    if (network) {
+        ParticleSystemSetParticleNetwork(system, network);
+    } else {
+        system->network = network; // it may be missing
+    }
+}
+
+// All systems that play the network's own containers have one state.
+static bool shares_state(const ParticleSystem &system) {
+    return system.network && ParticleSystemGetType(system) == SystemType::kInstance;
+}
+
+int32_t ParticleSystemGetState(const ParticleSystem &system) {
+    return shares_state(system) ? system.network->state : system.state;
+}
+
+static void change_state(ParticleSystem *system, RunState state, int event) {
+    if (ParticleSystemGetState(*system) == state) return;
+    system->state = state;
+    if (shares_state(*system)) system->network->state = state;
+    if (state == kStop) ++(shares_state(*system) ? system->network->stops : system->stops);
+    ObjectRaise(system->object, event);
+}
+
+void ParticleSystemPlay(ParticleSystem *system) {
+    change_state(system, kPlay, ParticleSystemGetState(*system) == kPause ? kOnResume : kOnPlay);
+}
+
+void ParticleSystemPause(ParticleSystem *system) { change_state(system, kPause, kOnPause); }
+
+void ParticleSystemStop(ParticleSystem *system) { change_state(system, kStop, kOnStop); }
+
+// Emitters as they were when the system's containers were made, or at the start of an update.
+using Emitters = std::span<ParticleEmitter *const>;
+
+static ParticlePlay get_play(const ParticleSystem &system, Emitters emitters, size_t index) {
+    SystemType type = ParticleSystemGetType(system);
+    auto container = [&](size_t i) -> Particles * {
+        if (type != SystemType::kTemplate) return &emitters[i]->particles;
+        return i < system.particles.size() ? system.particles[i] : nullptr;
+    };
+    ParticleEmitter *emitter = emitters[index];
+    ParticlePlay play = {emitter, container(index), nullptr, system.object};
+    play.is_local = type == SystemType::kInstance || emitter->flags & kEmitterLocalize;
+    if (emitter->emission.type != EmissionType::kSource) return play;
+    for (size_t i = 0; i < emitters.size(); ++i) {
+        if (emitters[i]->uid == emitter->emission.source.particleemitter) play.source = container(i);
+    }
+    return play;
+}
+
+ParticlePlay ParticleSystemGetPlay(const ParticleSystem &system, size_t emitter) {
+    const List<ParticleEmitter> &emitters = ParticleSystemGetNetwork(system)->particleemitters;
+    return get_play(system, {emitters.begin(), emitters.end()}, emitter);
+}
+
+// Stopped and played again in one frame, an effect begins from the start.
+static void update_emitter(const ParticleSystem &system, const ParticlePlay &play) {
+    int32_t state = play.emitter->state == kStop ? kStop : ParticleSystemGetState(system);
+    uint32_t stops = play.emitter->stops + (shares_state(system) ? system.network->stops : system.stops);
+    bool was_stopped = std::exchange(play.particles->stops, stops) != stops;
+    if (play.particles->has_started && (was_stopped || state == kStop))
+        ParticleEmitterReset(play.emitter, play.particles);
+    if (state == kStop) return;
+    if (state == kPlay) {
+        ParticleEmitterUpdate(play);
+    } else {
+        play.particles->sync_time = app_run.stats.app_time; // no time gathers
+    }
+}
+
+static LocalBounds find_box(const ParticlePlay &play) {
+    LocalBounds box = ParticlesGetBounds(*play.particles);
+    bool is_empty = !play.particles->active;
+    if (is_empty) box = EmissionGetBounds(play.emitter->emission);
+    if (!is_empty && !play.is_local) return box;
+    const mat4 &object = play.object->model_matrix;
+    Bounds world;
+    BoundsTransform(&world, box, is_empty ? mat4_mul(object, play.emitter->local_matrix) : object);
+    BoundsSetExtent(&box, world.min, world.max);
+    return box;
+}
+
+static bool has_finished(const ParticlePlay &play) {
+    return !play.particles->active && ParticleEmitterHasFinished(*play.emitter, *play.particles);
+}
+
+uint32_t ParticleSystemGetActiveParticleCount(const ParticleSystem *system) {
+    const ParticleNetwork *network = ParticleSystemGetNetwork(*system);
+    uint32_t count = 0;
+    for (size_t i = 0; network && i < network->particleemitters.count; ++i) {
+        const Particles *particles = ParticleSystemGetPlay(*system, i).particles;
+        if (particles) count += particles->active;
+    }
+    return count;
+}
+
+uint32_t ParticleSystemUpdate(ParticleSystem *system) {
+    ParticleNetwork *network = ParticleSystemGetNetwork(*system);
+    if (!network) return 0;
+    ProfilerZone zone("ParticleSystemUpdate");
+    RefHold hold;
+    if (!system->copy && system->revision != network->revision) {
+        ParticleSystemSetParticleNetwork(system, network);
+        network = system->network;
+        if (!network) return 0;
+    }
+
+    // Scripts may change the list, the network and the system meanwhile.
+    std::vector<ParticleEmitter *> emitters(network->particleemitters.begin(),
+                                            network->particleemitters.end());
+    system->boxes.resize(emitters.size());
+    bool has_ended = true;
+    for (size_t i = 0; i < emitters.size(); ++i) {
+        if (emitters[i]->freed) continue;
+        ParticlePlay play = get_play(*system, emitters, i);
+        update_emitter(*system, play);
+        if (system->object->freed || ParticleSystemGetNetwork(*system) != network) return 0;
+        if (emitters[i]->freed) continue;
+        system->boxes[i] = find_box(play);
+        emitters[i]->min = system->boxes[i].min;
+        emitters[i]->max = system->boxes[i].max;
+        has_ended &= has_finished(play);
+    }
+    if (has_ended && system->auto_delete && AppIsRunning()) {
+        SceneRemoveObject(system->object->scene, system->object, true);
+        return 0;
+    }
+    return ParticleSystemGetActiveParticleCount(system);
+}
+
+void ParticleSystemUpdateBounds(ParticleSystem *system, Object *object) {
+    uint32_t count = ParticleSystemUpdate(system);
+    if (object->freed) return;
+    if (!count) return ObjectSetScaleBox(object);
+    ProfilerZone zone("ParticleSystemUpdateBounds");
+    const List<ParticleEmitter> &emitters = ParticleSystemGetNetwork(*system)->particleemitters;
+    std::vector<vec3> corners;
+    for (size_t i = 0; i < std::min<size_t>(emitters.count, system->boxes.size()); ++i) {
+        if (!(emitters[i]->flags & kEmitterVisible)) continue;
+        corners.push_back(system->boxes[i].min);
+        corners.push_back(system->boxes[i].max);
+    }
+    if (corners.empty()) corners = {{-1, -1, -1}, {1, 1, 1}};
+    LocalBounds all;
+    BoundsSetAround(&all, corners, [](vec3 corner) { return corner; });
+    object->box.space = ObjectBox::kUnknown;
+    BoundsSetBox(&object->bounds, BBoxTransform(all.center, -all.size, mat4_identity()));
+}
+
+void ParticleSystemRewind(ParticleSystem *system) {
+    const ParticleNetwork *network = ParticleSystemGetNetwork(*system);
+    for (size_t i = network ? network->particleemitters.count : 0; i-- > 0;) {
+        ParticlePlay play = ParticleSystemGetPlay(*system, i);
+        if (play.particles) ParticleEmitterReset(play.emitter, play.particles);
+    }
+}
+
+size_t ParticleSystemCountBoxes(const ParticleSystem *system, int) { return system->boxes.size(); }
+
+const LocalBounds *ParticleSystemGetBox(const ParticleSystem *system, size_t emitter) {
+    const ParticleNetwork *network = ParticleSystemGetNetwork(*system);
+    bool is_shown = network && emitter < network->particleemitters.count &&
+                    network->particleemitters[emitter]->flags & kEmitterVisible;
+    return is_shown ? &system->boxes[emitter] : nullptr;
+}
+
+int ParticleSystemCountLODs(const ParticleSystem *) { return 1; }
+
+int ParticleSystemSelectLOD(const ParticleSystem *system, const Camera &) {
+    return ParticleSystemGetNetwork(*system) && ParticleSystemGetState(*system) != kStop ? 0 : -1;
+}
+
+// Visits what each emitter fills here, while the network stays.
+template <class Visit> static void each_play(const ParticleSystem &system, Visit visit) {
+    const ParticleNetwork *network = ParticleSystemGetNetwork(system);
+    for (size_t i = 0; ParticleSystemGetNetwork(system) == network && i < network->particleemitters.count;
+         ++i) {
+        ParticlePlay play = ParticleSystemGetPlay(system, i);
+        if (play.particles && play.particles->active) visit(play, i);
+    }
+}
+
+void ParticleSystemPrepareDraw(ParticleSystem *system, const Camera &camera) {
+    each_play(*system, [&](const ParticlePlay &play, size_t) {
+        ParticleEmitterPrepareDraw(play, camera);
+        ParticlePlayRaise(play, kOnUpdate);
+    });
+}
+
+void ParticleSystemDraw(ParticleSystem *system, const DrawCall &call) {
+    uint32_t key = uint32_t(call.layer.cap);
+    gfx->model_matrix = system->object->model_matrix;
+    each_play(*system, [&](const ParticlePlay &play, size_t emitter) {
+        const MaterialSlot *slot = MaterialSlotsFind(system->material_slots, 0, key);
+        Material *material = slot ? MaterialSlotGet(*slot, emitter) : nullptr;
+        if (material) ParticleEmitterDraw(play, material, call.view);
+    });
+}
+
+static constexpr size_t kMostSlots = UINT16_MAX;
+
+bool ParticleSystemSetMaterial(ParticleSystem *system, uint32_t key, uint8_t emitter, Material *material) {
+    const ParticleNetwork *network = ParticleSystemGetNetwork(*system);
+    size_t count = network ? network->particleemitters.count : 0;
+    if (system->network.missing) count = size_t(emitter) + 1; // nobody knows
+    return emitter < count &&
+           MaterialSlotsSet(&system->material_slots, 0, key, emitter, material, count, kMostSlots);
+}
+
+bool ParticleSystemCopyMaterials(ParticleSystem *system, uint32_t from, uint32_t to) {
+    return MaterialSlotsCopy(&system->material_slots, 0, from, to, kMostSlots);
+}
+
+void ParticleSystemWriteLua(const ParticleSystem *system, LuaText *text) {
+    LuaTextMembers(text, "psy",
+                   {{"auto_delete", system->auto_delete}, {"state", ParticleSystemGetState(*system)}});
+    uint32_t uid = system->network.uid();
+    if (!uid) return;
+    LuaTextPrint(text, "psy:SetParticleNetwork(Lib:GetParticleNetwork(%u))\n", uid);
+    for (const MaterialSlot &slot : system->material_slots) {
+        if (!(slot.key & system->object->renderlayer_mask)) continue;
+        for (size_t i = 0; i < slot.materials.size(); ++i) {
+            uint32_t material = slot.materials[i].uid();
+            if (material)
+                LuaTextPrint(text, "psy:SetMaterial(%d,%d,Lib:GetMaterial(%u))\n", int32_t(slot.key), i,
+                             material);
+        }
+    }
+}

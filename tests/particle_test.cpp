@@ -1,0 +1,177 @@
+#include "tests/particle_fixture.h"
+#include "tests/written.h"
+
+TEST_F(ParticleTest, ParticlesAreBornMoveAndDie) {
+    run("pem=emitter('smoke') mod,data=modifier(pem,'kSpawn') fix(data.rate,4) fix(data.lifetime,.6)"
+        "modifier(pem,'kInitialVelocity',Vec3:Set(0,0,2)) psy=system(0) ps=pem.particles");
+    EXPECT_EQ(after(0.25f, "psy:GetActiveParticleCount()..' '..places(ps)"), "1 0.5 ");
+    EXPECT_EQ(after(0.25f, "psy:GetActiveParticleCount()..' '..places(ps)"), "2 1 0.5 ");
+    EXPECT_EQ(after(0.25f, "psy:GetActiveParticleCount()..' '..places(ps)"), "3 1.5 1 0.5 ");
+    EXPECT_EQ(after(0.25f, "psy:GetActiveParticleCount()..' '..places(ps)"), "3 0.5 1.5 1 ");
+    EXPECT_EQ(run("psy:Stop() psy:Update() result=psy:GetActiveParticleCount()"), "0");
+}
+
+// A minute after the App's start, too, and after a stop.
+TEST_F(ParticleTest, AnEffectBeginsWhenItIsMade) {
+    app_run.stats.app_time = 60;
+    run("pem=emitter('smoke') mod,data=modifier(pem,'kSpawn') fix(data.rate,10) fix(data.lifetime,9)"
+        "modifier(pem,'kInitialVelocity',Vec3:Set(0,0,1)) psy=system(1)");
+    EXPECT_EQ(after(0.125f, "places(psy:GetParticlesAt(0))"), "0.125 ");
+    EXPECT_EQ(after(0.125f, "psy:GetParticlesAt(0).playback_time"), "0.25");
+    run("psy:Stop()");
+    pass(10);
+    run("psy:Play()");
+    EXPECT_EQ(after(0.125f, "places(psy:GetParticlesAt(0))"), "0.125 ");
+    EXPECT_EQ(run("psy:GetParticlesAt(0).sync_time=0 result=1"), "1");
+}
+
+// The types of system differ in whose containers they play.
+TEST_F(ParticleTest, SystemsPlayInTheirOwnWay) {
+    run("pem=emitter('smoke') mod,data=modifier(pem,'kSpawn') fix(data.rate,10) fix(data.lifetime,9)"
+        "one=system(0,'one') two=system(0,'two') mine=system(1,'mine') copy=system(2,'copy')");
+    Asset *asset = LibFindAsset("effect", AssetType::kParticleNetwork);
+    EXPECT_EQ(asset->links, 4u);
+    EXPECT_EQ(after(0.1f, "one:GetActiveParticleCount()..two:GetActiveParticleCount()"
+                          "..mine:GetActiveParticleCount()..copy:GetActiveParticleCount()"),
+              "1111");
+    EXPECT_EQ(run("one:Pause() result=two.state..mine.state..copy.state"), "211");
+    EXPECT_EQ(after(0.1f, "two:GetActiveParticleCount()..mine:GetActiveParticleCount()"
+                          "..copy:GetActiveParticleCount()"),
+              "122");
+    EXPECT_EQ(run("result=tostring(copy:GetParticlesAt(0))"
+                  "..tostring(copy.particlenetwork.asset)"),
+              "nilnil");
+    // An own copy given again stays whole.
+    EXPECT_EQ(run("copy:SetParticleNetwork(copy.particlenetwork) "
+                  "result=copy.particlenetwork:GetParticleEmitterAt(0).particlemodifier_count"),
+              "1");
+    EXPECT_EQ(run("copy.system_type=1 result=copy.particlenetwork.asset.name"), "effect");
+    // Matter needs containers of its own.
+    EXPECT_EQ(run("pem:SetParticleType(3,4) result=tostring(one:SetParticleNetwork(pnt))"
+                  "..tostring(one.particlenetwork)..tostring(mine:SetParticleNetwork(pnt))"),
+              "falseniltrue");
+    run("two:SetParticleNetwork(nil) mine:SetParticleNetwork(nil) copy:SetParticleNetwork(nil)");
+    EXPECT_EQ(asset->links, 0u);
+}
+
+TEST_F(ParticleTest, EmittersStopPauseAndPlayOnTheirOwn) {
+    run("pem=emitter('smoke') mod,data=modifier(pem,'kSpawn') fix(data.rate,10) fix(data.lifetime,9)"
+        "psy=system(0)");
+    SceneListener::listen(&LibGetParticleNetwork("effect")->particleemitters[0]->handler,
+                          {kOnPlay, kOnPause, kOnResume, kOnStop, kOnCreate, kOnDestroy});
+    EXPECT_EQ(after(0.1f, "pem.particles.active"), "1");
+    EXPECT_EQ(take_heard(), "Create ");
+    EXPECT_EQ(
+        run("result=tostring(pem:Play())..tostring(pem:Pause())..tostring(pem:Play())..tostring(pem:Stop())"),
+        "falsetruetruetrue");
+    EXPECT_EQ(take_heard(), "Pause Resume Stop ");
+    // Stopped emitters bear nothing, in no frame.
+    EXPECT_EQ(after(0.1f, "pem.particles.active"), "0");
+    EXPECT_EQ(after(0.1f, "pem.particles.active"), "0");
+    EXPECT_EQ(take_heard(), "");
+    run("pem.state=1 fix(data.lifetime,.15)");
+    pass(0.1f, 3);
+    EXPECT_EQ(take_heard(), "Play Create Create Destroy Create ");
+}
+
+TEST_F(ParticleTest, SpansAndDelaysBelongToTheContainer) {
+    run("pem=emitter('smoke',99) mod,data=modifier(pem,'kSpawn') fix(data.rate,10) fix(data.lifetime,99)"
+        "spn,span=modifier(pem,'kSpan') span.min_time=.5 span.max_time=.5 mine=system(1,'mine')");
+    EXPECT_EQ(after(0.1f, "mine:GetActiveParticleCount()", 20), "5");
+    EXPECT_EQ(run("late=system(1,'late') result=tostring(mod.enabled)"), "true");
+    EXPECT_EQ(after(0.1f, "late:GetActiveParticleCount()", 20), "5");
+    // The emitter's own container switches the modifier itself, until it starts again.
+    run("own=system(0,'own')");
+    EXPECT_EQ(after(0.1f, "own:GetActiveParticleCount()..tostring(mod.enabled)", 20), "5false");
+    run("own:Stop()");
+    EXPECT_EQ(after(0.1f, "own:GetActiveParticleCount()..tostring(mod.enabled)"), "0true");
+
+    run("span.loop=true dly,delay=modifier(pem,'kDelay') delay.min_time=.3 delay.max_time=.3 dly.enabled=true "
+        "pem:SetParticleModifierIndex(dly,0) own:Play()");
+    EXPECT_EQ(after(0.1f, "own:GetActiveParticleCount()", 2), "0");
+    EXPECT_EQ(after(0.1f, "own:GetActiveParticleCount()", 3), "3");
+}
+
+TEST_F(ParticleTest, AWarmStartEndsAndItsParticlesAge) {
+    run("pem=emitter('smoke',99) mod,data=modifier(pem,'kSpawn') fix(data.rate,4) fix(data.lifetime,.6)"
+        "modifier(pem,'kInitialVelocity',Vec3:Set(0,0,2)) pem:SetEmissionWarmstart(1,false) psy=system(0)");
+    EXPECT_EQ(after(0.25f, "pem.particles.playback_time..' '..places(pem.particles)"), "1 0.5 1.5 1 ");
+    EXPECT_EQ(after(0.25f, "pem.particles.playback_time"), "1.25");
+    run("pem:SetEmissionWarmstart(math.huge,false)");
+    EXPECT_EQ(after(0.25f, "psy:GetActiveParticleCount()"), "3");
+    run("spn,span=modifier(pem,'kSpan') span.loop=true pem:SetEmissionWarmstart(5,false)");
+    EXPECT_EQ(after(0.25f, "psy:GetActiveParticleCount()"), "3");
+}
+
+TEST_F(ParticleTest, ObjectsOfFinishedEffectsGo) {
+    run("pem=emitter('smoke') mod,data=modifier(pem,'kSpawn') fix(data.rate,10) fix(data.lifetime,.2)"
+        "dly,delay=modifier(pem,'kDelay') spn,span=modifier(pem,'kSpan') pem:SetParticleModifierIndex(dly,0)"
+        "delay.min_time=2 delay.max_time=2 psy=system(1) psy.auto_delete=true");
+    pass(0.1f, 15);
+    EXPECT_EQ(names(), "psy"); // it waits
+    pass(0.1f, 15);
+    EXPECT_EQ(names(), "");
+}
+
+TEST_F(ParticleTest, ScriptsMayChangeWhatPlays) {
+    run("one=emitter('one') two=emitter('two') for _,pem in ipairs{one,two} do "
+        "mod,data=modifier(pem,'kSpawn') fix(data.rate,10) fix(data.lifetime,9) end psy=system(1)");
+    ParticleNetwork *network = LibGetParticleNetwork("effect");
+    SceneListener::listen(&network->particleemitters[0]->handler, {kOnCreate});
+    codes["Create"] = [] {
+        run("pnt:RemoveParticleEmitter(nil) emitter('new') psy:SetParticleNetwork(nil)");
+    };
+    EXPECT_EQ(after(0.1f, "psy:GetActiveParticleCount()..pnt.particleemitter_count"), "01");
+    codes["Create"] = [] { run("scn:RemoveObject(psy.object,true)"); };
+    run("pnt:RemoveParticleEmitter(nil) pem=emitter('one') mod,data=modifier(pem,'kSpawn') psy:SetParticleNetwork(pnt)");
+    SceneListener::listen(&network->particleemitters[0]->handler, {kOnCreate});
+    pass(0.1f, 3);
+    EXPECT_EQ(names(), "");
+}
+
+TEST_F(ParticleTest, SlotsGrowAndScriptsKeepWhatTheyHold) {
+    run("pem=emitter('smoke',2) mod,data=modifier(pem,'kSpawn') fix(data.rate,100) fix(data.lifetime,9)"
+        "modifier(pem,'kInitialVelocity',Vec3:Set(0,0,1)) psy=system(0)");
+    EXPECT_EQ(after(0.1f, "pem.particles.active"), "2");
+    run("speed=pem.particles.velocity[2] speed.x=7 pem:SetParticleType(0,5000)");
+    EXPECT_EQ(run("speed.y=8 local v=pem.particles.velocity result=#v..' '..v[2].x..v[2].y"), "5000 78");
+    EXPECT_EQ(run("pem:SetParticleType(0,4000000000) result=pem.particles.count"), "5000");
+    EXPECT_THAT(log(), testing::HasSubstr("There is no memory for 4000000000 particles"));
+    EXPECT_EQ(run("result=select(2,pcall(function() return pem.particles.color0 end))"),
+              "[string \"test\"]:1: Invalid source array.");
+}
+
+TEST_F(ParticleTest, NetworksAreWhatTheyWereOnceLoadedAgain) {
+    run(R"(
+        function key(x, y) return Bez3:Set(x, y, x, y, x, y) end
+        one, two = emitter('7up'), emitter('two', 30)
+        one:SetEmissionType(8) one:SetEmissionSource('two') one.fps = 20
+        mod, data = modifier(one, 'kSpawn')
+        data.rate.type = 2
+        data.rate.uniform.curve_min:AddKeyframe(0, 1, 0, key(0, 3), 0, 0, 0)
+        data.rate.uniform.cycle_mode_max = 2
+        data.rate.uniform.color_max = Vec4:Set(1, 0, 1, 0)
+        _, speed = modifier(one, 'kInitialVelocity')
+        speed.value.type = 1 speed.value.proportional = true speed.value.random.max = Vec3:Set(1, 2, 3)
+        two:SetEmissionType(7)
+        two.emission.wire.resolution = 4
+        two.emission.wire.cycle_mode_y = 1
+        two:SetEmissionGoal(Vec3:Set(0, 0, 0), Vec3:Set(1, 2, 3))
+        two:Pause()
+        for type = 1, 9 do
+            pem = emitter('shape' .. type)
+            pem:SetEmissionType(type)
+        end
+        pnt:GetParticleEmitter('shape4').emission.cube.size = Vec3:Set(1, 2, 3)
+        pnt:GetParticleEmitter('shape9').emission.motion.target = 77)");
+    std::string text = WrittenText(ParticleNetworkWriteLua, LibGetParticleNetwork("effect"));
+    EXPECT_THAT(text, testing::HasSubstr("dat=mod.data.spawn\nlocal dis=dat.speed\ndis.type=0\n"
+                                         "dis.immutable.constant=1.000000\n"));
+    run("Lib:AddAsset('copy', Asset.AssetType.kParticleNetwork)");
+    std::string again = text;
+    again.replace(again.find("effect"), 6, "copy");
+    run(again);
+    again = WrittenText(ParticleNetworkWriteLua, LibGetParticleNetwork("copy"));
+    again.replace(again.find("copy"), 4, "effect");
+    EXPECT_EQ(again, text);
+}
