@@ -72,3 +72,29 @@ TEST_F(PhysicsTest, AMakerGivesAnObjectItsBody) {
         {"obj:RemovePhysics() and obj.physicobject", "nil"},
     });
 }
+
+TEST_F(PhysicsTest, SavedSettingsMakeTheWorldAgain) {
+    auto take = [] {
+        ScriptPush(lvm->state, app_world);
+        lua_setglobal(lvm->state, "wrl");
+    };
+    auto write = [] {
+        ScratchStream stream;
+        LuaText text = {&stream, {}};
+        ScriptSave(&text, "wrl", app_world);
+        return std::string(StreamView(stream));
+    };
+    take();
+    std::string plain = write();
+    EXPECT_NE(plain.find("wrl.solver_mode=261\n"), plain.npos);
+    EXPECT_NE(plain.find("wrl.gravity=Vec3:Set(-0.000000,-0.000000,-9.806650)\n"), plain.npos);
+    run("wrl.solver_mode = 0 wrl.solver_mode = 4 wrl.fps = 50 wrl.tau = .5 wrl.continuous = true"
+        " wrl.gravity = Vec3:Set(0, 0, -1.62) wrl.water_offset = 2 wrl:AddCollisionLayer('Ground@77', -1)"
+        " wrl:AddCollisionLayer('Walls@78', 64) return 1");
+    std::string text = write();
+    WorldFree();
+    WorldNew();
+    take();
+    EXPECT_EQ(run(text + "return 'done'"), "done");
+    EXPECT_EQ(write(), text);
+}

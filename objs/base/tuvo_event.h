@@ -81,7 +81,6 @@ struct EventRecords {
     RefOf<Action> action;
     RefOf<Channel> channel;
     int32_t actuator_index = -1; // in the channel's list
-    WorldContact contact;
 };
 
 // What an event raised inside another one puts back when it is over.
@@ -95,6 +94,7 @@ struct EventSubject : EventRecords {
 };
 
 struct AppEvent : EventSubject {
+    WorldContact contact; // only while it is told
     int32_t tap_count = 0;
     int32_t touche_count = 0; // busy slots, at the latest press or release
     uint8_t gamepad_index = 0;

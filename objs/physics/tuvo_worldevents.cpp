@@ -140,10 +140,9 @@ void WorldTellMeetings(WorldMeetings *meetings) {
             if (!a || !b) break; // a script has freed one
             if (!meeting.is_heard[side]) continue;
             Object *object = (side ? b : a)->object;
-            EventRaise(&object->handler, meeting.event, kThisObject, [&] {
-                app_event.object = RefSelf(object);
-                app_event.contact = meeting.contact;
-            });
+            Holding contact(&app_event.contact, meeting.contact);
+            EventRaise(&object->handler, meeting.event, kThisObject,
+                       [&] { app_event.object = RefSelf(object); });
         }
     }
 }
