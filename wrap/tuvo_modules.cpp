@@ -35,6 +35,7 @@ extern const ScriptModule kCollisionLayerModule;
 extern const ScriptModule kCurveModule;
 extern const ScriptModule kDistributionModule;
 extern const ScriptModule kDynamicMeshModule;
+extern const ScriptModule kEnergyFieldModule;
 extern const ScriptModule kEntityModule;
 extern const ScriptModule kFixedConstraintModule;
 extern const ScriptModule kFrameBufferModule;
@@ -149,6 +150,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kParticleDataModule,
         &kDistributionModule,
         &kParticleModifierModule,
+        &kEnergyFieldModule,
         &kSoundBufferModule,
         &kSoundSourceModule,
         &kSoundGroupModule,
