@@ -10,6 +10,8 @@
 #include "objs/object/tuvo_scene.h"
 #include "objs/particle/tuvo_modifiersettings.h"
 #include "objs/particle/tuvo_particlesystem.h"
+#include "objs/physics/tuvo_collider.h"
+#include "objs/physics/tuvo_world.h"
 #include "tests/window.h"
 #include "wrap/tuvo_modules.h"
 
@@ -145,6 +147,29 @@ static void BM_FreeSlots(benchmark::State &state) {
         });
 }
 BENCHMARK(BM_FreeSlots)->UseManualTime()->Unit(benchmark::kMicrosecond);
+
+// Ten times as many raindrops that bounce on a floor.
+static void BM_Collide(benchmark::State &state) {
+    start();
+    WorldNew();
+    Effect many(10000), few(1000);
+    PhysicObject *floor = ObjectAddPhysics(SceneAddObject(few.scene, "floor", ObjectType::kEmpty, 0));
+    floor->collisionlayer_mask = floor->collisionlayer_filter = 1;
+    PhysicObjectAddCollider(floor, "box", kBox)->data.box.size = {5, 5, 0.5f};
+    PhysicObjectBuild(floor);
+    WorldAddPhysicObject(app_world, floor);
+    for (Effect *effect : {&many, &few}) {
+        auto *force = static_cast<Data3fModifier *>(effect->add(Effect::data_type(9, 2))->data.settings);
+        force->value.lower.value = {0, 0, -9.8f};
+        auto *collision = static_cast<CollisionModifier *>(effect->add(Type::kCollision)->data.settings);
+        collision->restitution.lower.value = 1;
+        effect->pass(0.01f);
+    }
+    Turns(
+        state, [&] { many.pass(0.01f); }, [&] { few.pass(0.01f); });
+    WorldFree();
+}
+BENCHMARK(BM_Collide)->UseManualTime()->Unit(benchmark::kMillisecond);
 
 static Material *make_material() {
     Shader *shader = ShaderNew(nullptr, 1);

@@ -242,6 +242,49 @@ local function save_moth_joints(name, mesh)
     Asset.Save(skeleton.asset)
 end
 
+-- Changes the points that the shape has got since it had so many: sizes them along each axis, then moves them.
+local function reshape(shape, count, size, way)
+    for i = count + 1, #shape.points do
+        local point = shape.points[i]
+        point.position = Vec3:Add(Vec3:Mul(point.position, size), way)
+        point.normal = Vec3:Normalize(Vec3:Div(point.normal, size))
+    end
+end
+
+-- A beetle that walks along X, and the key that winds it up.
+local function beetle()
+    local shape = new_shape()
+    local function add_ball(profile, size, way)
+        local count = #shape.points
+        add_turned(shape, 24, profile)
+        reshape(shape, count, size, way)
+    end
+    add_ball(join({{0.85, 0}}, arc(0, 0.1, 1, 0, 90, 10)), Vec3:Set(0.38, 0.28, 0.22), Vec3:Set(0, 0, 0.05))
+    local round = arc(0, 0, 1, -90, 90, 8)
+    add_ball(round, Vec3:Set(0.12, 0.15, 0.1), Vec3:Set(0.38, 0, 0.12))
+    for _, side in ipairs{-1, 1} do
+        for _, x in ipairs{-0.22, 0.02, 0.26} do
+            add_ball(round, Vec3:Set(0.035, 0.09, 0.05), Vec3:Set(x, side * 0.27, 0.05))
+        end
+    end
+    return shape
+end
+
+local function key()
+    local shape = turned(12, {{0.02, 0}, {0.02, 0.12}, {0, 0.12}})
+    for _, side in ipairs{-1, 1} do
+        local count = #shape.points
+        add_turned(shape, 16, arc(0.07, 0, 0.022, 0, 360, 8))
+        for i = count + 1, #shape.points do -- upright
+            local point = shape.points[i]
+            local place, normal = point.position, point.normal
+            point.position = Vec3:Set(place.x + side * 0.08, -place.z, place.y + 0.17)
+            point.normal = Vec3:Set(normal.x, -normal.z, normal.y)
+        end
+    end
+    return shape
+end
+
 -- Textures hold greys, of which materials make colours.
 local function save_texture(name, width, height, grey)
     local texture = Texture.New(find_asset(name, Asset.AssetType.kTexture), Texture.TextureType.kImage)
@@ -434,3 +477,5 @@ for i, teeth in ipairs{12, 16, 24, 32, 36} do
 end
 save_mesh("meshes/cloth@79", cloth(2.2, 12))
 save_moth_joints("meshes/moth@78", save_mesh("meshes/moth@77", moth()))
+save_mesh("meshes/beetle@89", beetle())
+save_mesh("meshes/key@90", key())

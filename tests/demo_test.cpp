@@ -24,9 +24,10 @@ struct DemoTest : testing::Test, TestFolder {
         settings = read(kSettings);
     }
 
-    // Gives what is printed. The script hears the App's events and has two functions:
+    // Gives what is printed. The script hears the App's events and knows some functions:
     //     project(place)    where a place of the scene is on the screen, in pixels from the lower left
     //     holds(seconds)    stops the App's time there; true once the picture shows that moment
+    //     wait_until(seconds)  the same within a coroutine
     std::string play(const std::string &code) {
         write("Untitled.tvb/test@999.scr", R"(
             local scr = Script.New("test")
@@ -41,6 +42,12 @@ struct DemoTest : testing::Test, TestFolder {
                 function holds(seconds)
                     App.stats.time_scale, App.stats.app_time, frames = 0, seconds, frames + 1
                     return frames > 3 -- what scripts turn in one frame is placed in the next
+                end
+                function wait_until(seconds) -- in a coroutine
+                    for _ = 1, 4 do
+                        holds(seconds)
+                        coroutine.yield()
+                    end
                 end )" + code + R"(
             ]=], 0)
             scr:Build())");
@@ -189,22 +196,19 @@ TEST_F(DemoTest, AMothFliesRoundTheLampAndACopyGoesItsOwnWay) {
             look("down", Vec3:MulMat4(Vec3:Set(-0.62, 0.1, -0.21), moth.model_matrix))
         end
 
-        local function wait_until(seconds)
-            for _ = 1, 4 do
-                holds(seconds)
-                coroutine.yield()
-            end
+        local function go_to(seconds)
+            wait_until(seconds)
             seen = seen .. ","
         end
 
         OnDisplay = coroutine.wrap(function()
             scene = App:GetScene("orrery")
             moth = scene:GetObject("moth")
-            wait_until(0)
+            go_to(0)
             look_beside_lamp()
-            wait_until(0.8)
+            go_to(0.8)
             look_at_wing(moth)
-            wait_until(1)
+            go_to(1)
             look_at_wing(moth)
 
             local perch = scene:AddEmpty("perch")
@@ -215,14 +219,14 @@ TEST_F(DemoTest, AMothFliesRoundTheLampAndACopyGoesItsOwnWay) {
             local actions = {moth.animation:GetAction("fly"), moth.animation:GetAction("beat")}
             for _, action in ipairs(actions) do action:Pause() end
             for _, seconds in ipairs{1.2, 1.4} do
-                wait_until(seconds)
+                go_to(seconds)
                 look_at_wing(moth)
                 look_at_wing(copy)
             end
 
             for _, action in ipairs(actions) do action:Play() end
             copy.visible = false
-            wait_until(6.4)
+            go_to(6.4)
             look_beside_lamp()
             print(seen)
             App:Stop()
@@ -304,6 +308,66 @@ TEST_F(DemoTest, ThePlayerGoesToAPlanetLooksAroundAndStartsTheClockwork) {
             end
         end)"),
                 testing::HasSubstr("arrived"));
+}
+
+// It sets off from (4.4, -4.4) and goes 1.5 units a second. Each time that it is looked for, it is where its
+// green back is to be seen.
+TEST_F(DemoTest, ABeetleWalksToTheLatestMarbleRoundTheOthers) {
+    const char *watch = R"(
+        local scene, beetle
+        local function drop(name, x, y)
+            local marble = scene:AddStaticMesh(name)
+            marble:AddLOD()
+            marble:SetMesh(0, Lib:GetMesh("meshes/ball"))
+            marble:SetMaterial(0, 1, 0, Lib:GetMaterial("materials/brass"))
+            marble.object.visible, marble.object.renderlayer_mask = true, 1
+            marble.object.scale, marble.object.location = Vec3:Set(0.25, 0.25, 0.25), Vec3:Set(x, y, 0.27)
+        end
+
+        local seen = "seen:"
+        local function look(x, y)
+            local color = Gfx:ReadPixels(project(Vec3:Set(x, y, 0.25)))
+            seen = seen .. (color.y > color.x and " beetle" or " nothing")
+        end
+
+        local function look_beside(marble)
+            local x, y = beetle.location.x - marble.x, beetle.location.y - marble.y
+            seen = seen .. (x * x + y * y < 1 and " there" or " elsewhere")
+        end
+
+        OnDisplay = coroutine.wrap(function()
+            scene = App:GetScene("orrery")
+            beetle = scene:GetObject("beetle")
+            wait_until(0)
+            look(4.4, -4.4)
+            drop("marble far", 4.4, 4.4)
+            wait_until(0)
+            wait_until(3)
+            look(4.4, 0.1)
+
+            drop("marble near", 4.4, 2)
+            drop("marble last", 4.4, 5.4)
+            wait_until(3)
+            wait_until(4.4)
+            look(4.4, 2)
+            look(beetle.location.x, beetle.location.y)
+            seen = seen .. (math.abs(beetle.location.x - 4.4) > 0.3 and " beside" or " straight")
+            wait_until(20)
+            look_beside(Vec3:Set(4.4, 5.4, 0))
+
+            -- One that the player throws, which rolls.
+            local count, x, y = scene.object_count, project(Vec3:Set(0.3, -3, 0))
+            os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
+            while scene.object_count == count do wait_until(20) end
+            for seconds = 21, 50 do wait_until(seconds) end
+            look_beside(scene:GetObjectAt(count).location)
+            print(seen)
+            App:Stop()
+        end))";
+    const char *expected = "seen: beetle beetle nothing beetle beside there there";
+    EXPECT_THAT(play(watch), testing::HasSubstr(expected));
+    save_all("false");
+    EXPECT_THAT(play(watch), testing::HasSubstr(expected));
 }
 
 // OpenAL writes what it would play. A mark is how much it has written so far.
@@ -404,9 +468,11 @@ struct DemoSoundTest : DemoTest {
     }
     Loudness loudness(const char *name) { return loudness(parts[name].start, parts[name].end); }
 
+    static constexpr size_t kSecond = 44100 * 4; // of the wave file, in bytes
+
     // Moments that are much louder than the one before, of which there are 20 a second.
     int count_ticks(const char *name) {
-        static constexpr size_t kMoment = 44100 * 4 / 20;
+        static constexpr size_t kMoment = kSecond / 20;
         int ticks = 0;
         for (size_t at = parts[name].start + kMoment; at + kMoment < parts[name].end; at += kMoment) {
             ticks += loudness(at, at + kMoment).both() > 3 * loudness(at - kMoment, at).both();
@@ -424,7 +490,9 @@ TEST_F(DemoSoundTest, TheClockworkTicksAndPlanetsRingAlsoOnceItIsSaved) {
         listen();
         ASSERT_EQ(parts.size(), 4u);
         Loudness near = loudness("near"), far = loudness("far"), turned = loudness("turned");
-        EXPECT_NEAR(count_ticks("near"), 4, 1);
+        double seconds =
+            double(parts["near"].end - parts["near"].start) / kSecond; // a slow frame ends it late
+        EXPECT_NEAR(count_ticks("near"), 2 * seconds, 1);
         EXPECT_GT(near.both(), 3 * far.both());
         EXPECT_GT(near.right, 1.2 * near.left);
         EXPECT_GT(turned.left, 1.2 * turned.right);
@@ -432,7 +500,6 @@ TEST_F(DemoSoundTest, TheClockworkTicksAndPlanetsRingAlsoOnceItIsSaved) {
         EXPECT_LT(silence, far.both() / 10);
 
         // Saturn's bell is slower than the others: it is over after two seconds.
-        static constexpr size_t kSecond = 44100 * 4;
         size_t bell = parts["silence"].end;
         while (bell < wave.size() && loudness(bell, bell + 4000).both() < 20 * silence) bell += 4000;
         double ring = loudness(bell, bell + kSecond / 2).both();

@@ -1,4 +1,7 @@
 #include "tests/particle_fixture.h"
+#include "tests/written.h"
+
+#include <regex>
 
 // Effects in which steps take half a second.
 struct ModifierTest : ParticleTest {
@@ -75,7 +78,10 @@ TEST_F(ModifierTest, BranchesGrowTowardsAnObject) {
     pass(0.5f, 2);
     EXPECT_EQ(run("psy:Stop() psy:Play()"), "nil");
     EXPECT_EQ(after(0.5f, "places(psy:GetParticlesAt(1))"), "0 0.998 2 2.99 3.99 ");
-    run("psy.object.scale=Vec3:Set(0,0,0) psy:Stop() psy:Play()");
+    // The other way round, too.
+    run("psy.object.basis_matrix=Mat4:Set(1,0,0,0, 0,-1,0,0, 0,0,-1,0, 0,0,0,1) psy:Stop() psy:Play()");
+    EXPECT_EQ(after(0.5f, "places(psy:GetParticlesAt(1))"), "0 0.998 2 2.99 3.99 ");
+    run("psy.object.basis_matrix=Mat4:Set(1,0,0,0, 0,1,0,0, 0,0,1,0, 0,0,0,1) psy.object.scale=Vec3:Set(0,0,0) psy:Stop() psy:Play()");
     EXPECT_EQ(alive_after(1, 2), "10");
     run("wire=emitter('wire') wire:SetEmissionType(7) psy.object.scale=Vec3:Set(1,1,1) mod,data=modifier(wire,'kGoal')"
         "data.target=77");
@@ -141,4 +147,44 @@ TEST_F(ModifierTest, CellsOfASheet) {
     EXPECT_EQ(corner("atlas.cell_width=9"), "0 0");
     run("atlas.cell_width=0 two=from('dots') spawning(two,1000) _,uv=modifier(two,'kSourceUV') modifier(two,'kAtlas')");
     EXPECT_EQ(corner("atlas.cell_width=1"), "0.75 0.5");
+}
+
+// One of each kind, with settings other than those that it begins with.
+TEST_F(ModifierTest, AllSettingsAreSavedAndCopied) {
+    run("pnt:RemoveParticleEmitter(nil) pem=emitter('all') for kind=0,78 do pem:AddParticleModifier('m'..kind,kind) end "
+        "pem:GetParticleModifier('m4').data.burst:Add()");
+    const ParticleNetwork *network = LibGetParticleNetwork("effect");
+    std::string text = WrittenText(ParticleNetworkWriteLua, network);
+    const std::pair<const char *, const char *> kOthers[] = {
+        {"(dat\\.\\w+=)-?\\d+\n", "$013\n"},
+        {"(dat\\.\\w+=)false\n", "$1true\n"},
+        {"((dat|dis)\\.[\\w.]+=)\\d+\\.\\d+\n", "$012.500000\n"},
+        {"((dat|dis)\\.[\\w.]+=Vec)(\\d):Set\\([^,]*", "$1$3:Set(7.000000"},
+        {"dat:Set\\(0,0.000000,0\\)", "dat:Set(0,1.500000,9)"},
+        {"\"effect\"", "\"copy\""},
+    };
+    for (auto [from, to] : kOthers) text = std::regex_replace(text, std::regex(from), to);
+    run("Lib:AddAsset('copy',Asset.AssetType.kParticleNetwork) " + text);
+    network = LibGetParticleNetwork("copy");
+    EXPECT_EQ(WrittenText(ParticleNetworkWriteLua, network), text);
+
+    ParticleNetwork *copy = ParticleNetworkCopy(*network);
+    const List<ParticleModifier> &from = network->particleemitters[0]->modifiers,
+                                 &to = copy->particleemitters[0]->modifiers;
+    ASSERT_EQ(to.count, size_t(kParticleModifierKinds));
+    for (size_t i = 0; i < to.count; ++i) {
+        EXPECT_EQ(WrittenText(ParticleModifierWriteLua, static_cast<const ParticleModifier *>(to[i])),
+                  WrittenText(ParticleModifierWriteLua, static_cast<const ParticleModifier *>(from[i])));
+    }
+    ParticleNetworkFree(copy);
+}
+
+// A burst that takes the place of one that was removed hasn't fired.
+TEST_F(ModifierTest, BurstsMayBeReplaced) {
+    run("mod,burst=modifier(pem,'kBurst') fix(burst.lifetime,99) burst:Add() burst:Set(0,0,1) burst:Add() burst:Set(1,2,2)");
+    EXPECT_EQ(alive_after(2), "1");
+    run("burst:Remove(0)");
+    EXPECT_EQ(alive_after(4), "3");
+    run("burst:Clear() burst:Add() burst:Set(0,0,1)");
+    EXPECT_EQ(alive_after(3), "4");
 }

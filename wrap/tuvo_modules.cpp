@@ -15,6 +15,7 @@ extern const ScriptModule kSfxModule;
 extern const ScriptModule kUtilsModule;
 extern const ScriptModule kValuesModule;
 
+extern const ScriptModule kAbilityModule;
 extern const ScriptModule kActionModule;
 extern const ScriptModule kAnchorConstraintModule;
 extern const ScriptModule kAngularJointConstraintModule;
@@ -32,6 +33,7 @@ extern const ScriptModule kCameraModule;
 extern const ScriptModule kChannelModule;
 extern const ScriptModule kColliderModule;
 extern const ScriptModule kCollisionLayerModule;
+extern const ScriptModule kConnectionModule;
 extern const ScriptModule kCurveModule;
 extern const ScriptModule kDistributionModule;
 extern const ScriptModule kDynamicMeshModule;
@@ -47,10 +49,13 @@ extern const ScriptModule kHingeConstraintModule;
 extern const ScriptModule kLightSourceModule;
 extern const ScriptModule kLinearJointConstraintModule;
 extern const ScriptModule kLvmThreadModule;
+extern const ScriptModule kMapModule;
 extern const ScriptModule kMaterialModule;
 extern const ScriptModule kMeshModule;
 extern const ScriptModule kMorphTargetModule;
+extern const ScriptModule kNavigationModule;
 extern const ScriptModule kObjectModule;
+extern const ScriptModule kObstacleModule;
 extern const ScriptModule kParticleDataModule;
 extern const ScriptModule kParticleEmitterModule;
 extern const ScriptModule kParticleModifierModule;
@@ -64,6 +69,7 @@ extern const ScriptModule kPoseModule;
 extern const ScriptModule kRenderLayerModule;
 extern const ScriptModule kRigidBodyModule;
 extern const ScriptModule kRigidConstraintModule;
+extern const ScriptModule kRouteModule;
 extern const ScriptModule kSamplerModule;
 extern const ScriptModule kSceneModule;
 extern const ScriptModule kScriptModule;
@@ -87,6 +93,7 @@ extern const ScriptModule kTwistConstraintModule;
 extern const ScriptModule kUtilityModule;
 extern const ScriptModule kVariableModule;
 extern const ScriptModule kWorldModule;
+extern const ScriptModule kZoneModule;
 
 std::span<const ScriptModule *const> ScriptModules() {
     // clang-format off
@@ -151,6 +158,13 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kDistributionModule,
         &kParticleModifierModule,
         &kEnergyFieldModule,
+        &kNavigationModule,
+        &kAbilityModule,
+        &kObstacleModule,
+        &kMapModule,
+        &kZoneModule,
+        &kConnectionModule,
+        &kRouteModule,
         &kSoundBufferModule,
         &kSoundSourceModule,
         &kSoundGroupModule,

@@ -159,13 +159,14 @@ static constexpr size_t kMostBursts = 255;
 
 static size_t add_burst(BurstModifier *burst) {
     if (burst->bursts.size() == kMostBursts) ScriptRaise("A modifier has 255 bursts at most.");
-    burst->bursts.emplace_back();
+    burst->bursts.push_back({++burst->latest_serial});
     return burst->bursts.size() - 1;
 }
 
 static bool set_burst(BurstModifier *burst, uint8_t index, float time, uint32_t count) {
     if (index >= burst->bursts.size()) return false;
-    burst->bursts[index] = {time, count};
+    burst->bursts[index].time = time;
+    burst->bursts[index].count = count;
     return true;
 }
 

@@ -2,6 +2,7 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/object/tuvo_objecttext.h"
+#include "objs/navigation/tuvo_navigation.h"
 #include "objs/scene/tuvo_entity.h"
 #include "objs/scene/tuvo_sceneray.h"
 #include "objs/sound/tuvo_audiopreset.h"
@@ -45,6 +46,7 @@ static const std::vector<ScriptMember> kScene = ObjectAdders<SceneAddObject>::ad
     count("variable_count", &Scene::variables),
     view("handler", &Scene::handler, kReadOnly),
     view("animation", &Scene::animation, kReadOnly),
+    reference("navigation", &Scene::navigation),
     flags("renderlayer_mask", &Scene::renderlayer_mask),
     bit<kSceneActive>("active", &Scene::flags).saved(),
     bit<kSceneVisible>("visible", &Scene::flags).saved(),
@@ -98,6 +100,9 @@ static const std::vector<ScriptMember> kScene = ObjectAdders<SceneAddObject>::ad
     method("SetObjectIndex", SceneSetObjectIndex).expects(",unsigned int const"),
     method("RemoveObject", SceneRemoveObject),
     method("RemoveObjectAt", remove_object_at),
+
+    method("AddNavigation", SceneAddNavigation),
+    method("RemoveNavigation", SceneRemoveNavigation),
 
     method("Pick", ScenePick).expects(",,,,int const,bool const"),
     method("Raycast", SceneRaycast).expects("int const,,,int const"),

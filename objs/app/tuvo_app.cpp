@@ -18,6 +18,7 @@
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/material/tuvo_shader.h"
 #include "objs/math/tuvo_random.h"
+#include "objs/navigation/tuvo_navigation.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/physics/tuvo_rigidbody.h"
@@ -245,6 +246,7 @@ static void update_scene(Scene *scene) {
     if (!(scene->flags & kSceneActive)) return;
     SceneUpdate(scene);
     SceneUpdateBounds(scene);
+    if (scene->navigation) NavigationUpdate(scene->navigation);
 }
 
 // Regions say in each update which scenes they want gone, and which of them an actor needs.

@@ -110,6 +110,10 @@ void AppUnloadSubScene(Scene *scene) {
     if (app) unload(scene);
 }
 
+std::span<Scene *const> AppGetScenes() {
+    return app ? std::span<Scene *const>(app->scenes) : std::span<Scene *const>();
+}
+
 bool AppUnloadScene(const char *name) { return unload(find_listed(find_asset(name))); }
 
 // A script that answers the end of a scene with a new one would keep the App from ending.

@@ -126,6 +126,19 @@ template <class T, class Count> T *ListFind(const List<T, Count> &list, const ch
     return ListFind(list, key, [](const T *item) -> const char * { return item->name; });
 }
 
+// The lowest bit that no record has for its own cap; 0 when all are taken.
+template <class T, class Count> int32_t ListFreeBit(const List<T, Count> &list) {
+    auto is_taken = [&](uint32_t bit) {
+        for (const T *item : list) {
+            if (item->cap == int32_t(bit)) return true;
+        }
+        return false;
+    };
+    uint32_t bit = 1;
+    while (bit && is_taken(bit)) bit <<= 1;
+    return int32_t(bit);
+}
+
 // Visits the items in order: while (T *item = walk.next()) ...
 template <class T, class Count> struct ListWalk {
     explicit ListWalk(List<T, Count> *walked) : list(walked) {

@@ -346,6 +346,12 @@ template <class Where> ScriptMember uid(const char *name, Where where) {
     return row;
 }
 
+template <class Field> Field script_change_flags(Field field, int32_t value) {
+    return value > 0   ? Field(field | Field(value))
+           : value < 0 ? Field(field & Field(int64_t(value) - 1))
+                       : Field(0);
+}
+
 // A word of flag bits: writing 0 clears all, a positive number sets its bits, a negative one clears those of
 // its magnitude.
 template <class Where> ScriptMember flags(const char *name, Where where, ScriptAccess access = kReadWrite) {
@@ -362,9 +368,23 @@ template <class Where> ScriptMember flags(const char *name, Where where, ScriptA
         int32_t value;
         if (!ScriptPass<int32_t>::take(call.L, value_index, call.options, &value)) return false;
         Field &field = call.field<Field>();
-        field = value > 0   ? Field(field | Field(value))
-                : value < 0 ? Field(field & Field(int64_t(value) - 1))
-                            : Field(0);
+        field = script_change_flags(field, value);
+        return true;
+    };
+    return row;
+}
+
+// One whose changes go through a function.
+template <class Where, class Record, class Written, class Result>
+ScriptMember flags(const char *name, Where where, Result (*setter)(Record *, Written)) {
+    ScriptMember row = flags(name, where);
+    row.setter = reinterpret_cast<void (*)()>(setter);
+    row.write = [](const ScriptAccessCall &call, int value_index) {
+        int32_t value;
+        if (!ScriptPass<int32_t>::take(call.L, value_index, call.options, &value)) return false;
+        reinterpret_cast<Result (*)(Record *, Written)>(call.row->setter)(
+            static_cast<Record *>(call.record),
+            script_change_flags(call.field<typename script_field<Where>::type>(), value));
         return true;
     };
     return row;

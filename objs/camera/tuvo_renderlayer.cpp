@@ -24,16 +24,9 @@ void RenderLayerSetName(RenderLayer *layer, const char *name) {
         layer->name, name, [&](const char *wanted) { return ListFind(layers, wanted); }, layers);
 }
 
-// The lowest that no layer has for its own; none when all are taken.
-static int32_t free_layer_bit(const Scene &scene) {
-    uint32_t bit = 1;
-    while (bit && std::ranges::count(scene.renderlayers, int32_t(bit), &RenderLayer::cap)) bit <<= 1;
-    return int32_t(bit);
-}
-
 RenderLayer *SceneAddRenderLayer(Scene *scene, const char *name, int mask) {
     RenderLayer *layer = RenderLayerNew(scene, name);
-    layer->cap = mask == -1 ? free_layer_bit(*scene) : mask;
+    layer->cap = mask == -1 ? ListFreeBit(scene->renderlayers) : mask;
     if (ListAdd(&scene->renderlayers, layer)) return layer;
     RenderLayerFree(layer);
     return nullptr;

@@ -53,6 +53,7 @@ struct ObjectKind {
     void (*leave_scene)(void *record) = nullptr; // out of what the scene keeps of the kind
     // Calls one of the three functions that set an object's bounds. Null takes its scale as a box.
     void (*update_bounds)(void *record, Object *object) = nullptr;
+    void (*update)(void *record) = nullptr;               // in every frame, even while it is hidden
     void (*write)(void *record, LuaText *text) = nullptr; // into its local
     void (*rewind)(void *record) = nullptr;               // when the App starts: time begins there
 

@@ -9,7 +9,10 @@
 #include "objs/base/tuvo_uidmap.h"
 #include "objs/object/tuvo_object.h"
 
+#include <span>
+
 struct AudioPreset;
+struct Navigation;
 struct RenderLayer;
 struct SoundGroup;
 
@@ -42,6 +45,7 @@ struct Scene {
     List<AudioPreset> audiopresets;
     List<Variable, uint16_t> variables;
     Animation animation;
+    Navigation *navigation = nullptr;
     vec4 cursor_location, cursor_normal; // an editor's
     uint32_t flags = 0;
     int32_t debug_shapes = 0, debug_bounds = 0, debug_relations = 0, debug_misc = 0; // what editors show
@@ -112,6 +116,7 @@ bool SceneRemoveSubScene(Scene *scene, int index, bool force);         // unload
 // Among the scenes that play. Without an App they do nothing.
 void AppLoadSubScene(Asset *asset);
 void AppUnloadSubScene(Scene *scene);
+std::span<Scene *const> AppGetScenes();
 
 void SceneRaise(Scene *scene, int event, Object *object = nullptr); // on its Handler
 

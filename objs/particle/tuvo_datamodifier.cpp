@@ -195,8 +195,24 @@ template <int Axes> struct DataChange {
     }
 };
 
+// As the profiler shows them: initial ones and those of every step, by whose data they take.
+static constexpr ProfilerZoneName kZones[2][2][3] = {
+    {
+        {"ParticleModifierInitialData1fModifier", "ParticleModifierInitialData2fModifier",
+         "ParticleModifierInitialData3fModifier"},
+        {"ParticleModifierInitialSourceData1fModifier", "ParticleModifierInitialSourceData2fModifier",
+         "ParticleModifierInitialSourceData3fModifier"},
+    },
+    {
+        {"ParticleModifierData1fModifier", "ParticleModifierData2fModifier",
+         "ParticleModifierData3fModifier"},
+        {"ParticleModifierSourceData1fModifier", "ParticleModifierSourceData2fModifier",
+         "ParticleModifierSourceData3fModifier"},
+    },
+};
+
 template <int Axes> void ParticleModifierChangeData(ParticlePass *pass, const DataModifier *settings) {
-    ProfilerZone zone("ParticleModifierChangeData");
+    ProfilerZone zone(kZones[pass->phase == kStepPhase][pass->modifier->kind->needs_source][Axes - 1]);
     int target = std::countr_zero(ParticleModifierGetArrays(*pass->modifier));
     auto *data = reinterpret_cast<DistributionValue<Axes> *>(pass->particles->arrays[target]);
     if (!data || settings->operation < kSet || settings->operation > (Axes == 1 ? 17 : kNormalize)) return;

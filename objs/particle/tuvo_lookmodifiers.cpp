@@ -9,8 +9,10 @@
 // The cells of a sheet; there are none when a cell is larger than it.
 struct Sheet {
     const SheetSettings &settings;
-    int32_t columns = settings.cell_width > 0 ? settings.width / settings.cell_width : 0;
-    int32_t cells = settings.cell_height > 0 ? columns *(settings.height / settings.cell_height) : 0;
+    int32_t columns = count(settings.width, settings.cell_width);
+    int32_t cells = NumberToInt(double(columns) * count(settings.height, settings.cell_height));
+
+    static int32_t count(int32_t length, int32_t cell) { return length > 0 && cell > 0 ? length / cell : 0; }
 
     rect4 get(int32_t cell) const {
         float width = float(settings.cell_width) / float(settings.width);
@@ -97,12 +99,10 @@ void ParticleModifierLookAt(ParticlePass *pass) {
 
 void ParticleModifierAlign(ParticlePass *pass, const AlignModifier *settings) {
     ProfilerZone zone("ParticleModifierAlign");
-    std::span<const float> duration = ParticlesGet<kDurationData>(*pass->particles);
-    std::span<const float> lifetime = ParticlesGet<kLifetimeData>(*pass->particles);
+    AgeOrTime at{*pass->particles};
     turn(*pass, [&](uint32_t slot, vec3 way) {
-        float time = settings->relative ? duration[slot] / lifetime[slot] : pass->particles->playback_time;
         vec3 view = VecNormalizeFast(way),
-             up = VecNormalizeFast(DistributionEvaluate(settings->direction, time));
+             up = VecNormalizeFast(at.get(settings->direction, settings->relative, slot));
         return mat3{VecNormalizeFast(Vec3Cross(up, view)), up, view};
     });
 }

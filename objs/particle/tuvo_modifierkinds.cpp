@@ -1,11 +1,11 @@
-// The kinds of modifier. What is null isn't built yet, or the kind needs nothing there.
+// The kinds of modifier. Where a row has nothing, the kind needs nothing.
 #include "objs/particle/tuvo_modifiers.h"
 
 #include <string_view>
 
 static constexpr uint64_t kVelocity = ParticleDataBit(kVelocityData), kOffset = ParticleDataBit(kOffsetData),
                           kScale = ParticleDataBit(kScaleData), kAngle = ParticleDataBit(kAngleData),
-                          kTexCoords = ParticleDataBit(kTexCoord0Data), kRays = ParticleDataBit(kRayData);
+                          kTexCoords = ParticleDataBit(kTexCoord0Data);
 
 // Those that the source's particles bear, none at first.
 static void bear_none(void *settings) {
@@ -144,11 +144,13 @@ static constexpr ParticleModifierKind kSingles[] = {
         .settings = &particle_settings<CollisionLayerModifier>,
         .phases = kInitialPhase | kStepPhase,
         .sort_key = 10,
+        .run = modifies<ParticleModifierCollisionLayer>,
     },
     {
         .name = "kCollisionCallback",
         .phases = kStepPhase,
         .sort_key = 10,
+        .run = modifies<ParticleModifierCollisionCallback>,
     },
     {
         .name = "kCollision",
@@ -156,7 +158,8 @@ static constexpr ParticleModifierKind kSingles[] = {
         .settings = &particle_settings<CollisionModifier>,
         .phases = kStepPhase,
         .sort_key = 10,
-        .arrays = kVelocity | kRays,
+        .arrays = kVelocity,
+        .run = modifies<ParticleModifierCollision>,
     },
     {
         .name = "kGoal",

@@ -4,6 +4,19 @@
 #include "objs/particle/tuvo_modifiersettings.h"
 #include "objs/particle/tuvo_particlemodifier.h"
 
+// A setting that follows the emitter's time, or each particle's age.
+struct AgeOrTime {
+    const Particles &particles;
+    std::span<const float> duration = ParticlesGet<kDurationData>(particles);
+    std::span<const float> lifetime = ParticlesGet<kLifetimeData>(particles);
+
+    template <int Axes>
+    DistributionValue<Axes> get(const Distribution<Axes> &distribution, bool relative, uint32_t slot) const {
+        return DistributionEvaluate(distribution,
+                                    relative ? duration[slot] / lifetime[slot] : particles.playback_time);
+    }
+};
+
 void ParticleModifierSpan(ParticlePass *pass, const SpanModifier *settings);
 void ParticleModifierDelay(ParticlePass *pass, const DelayModifier *settings);
 uint32_t ParticleModifierSpawn(ParticlePass *pass, const SpawnModifier *settings);
@@ -28,6 +41,10 @@ void ParticleModifierArc(ParticlePass *pass, const ArcModifier *settings);
 void ParticleModifierOrbit(ParticlePass *pass, const OrbitModifier *settings);
 void ParticleModifierInitialNoise(ParticlePass *pass, InitialNoiseModifier *settings);
 void ParticleModifierNoise(ParticlePass *pass, NoiseModifier *settings);
+
+void ParticleModifierCollisionLayer(ParticlePass *pass, const CollisionLayerModifier *settings);
+void ParticleModifierCollisionCallback(ParticlePass *pass);
+void ParticleModifierCollision(ParticlePass *pass, const CollisionModifier *settings);
 
 void ParticleModifierAtlas(ParticlePass *pass, const AtlasModifier *settings);
 void ParticleModifierAnimation(ParticlePass *pass, const AnimationModifier *settings);

@@ -44,13 +44,15 @@ using Data3fModifier = DataModifierOf<3, false, false>;
 using Data3f1iModifier = DataModifierOf<3, true, false>;
 
 struct BurstEntry {
-    float time = 0; // at which the emitter bears so many particles
+    uint32_t serial = 0; // no other of the modifier's ever has it
+    float time = 0;      // at which the emitter bears so many particles
     uint32_t count = 0;
 };
 
 struct BurstModifier {
     NumberDistribution lifetime;
     std::vector<BurstEntry> bursts; // 255 at most
+    uint32_t latest_serial = 0;
 };
 
 // So many particles in every step, or for each of the source's that is born or ends.

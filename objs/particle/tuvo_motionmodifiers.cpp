@@ -5,19 +5,6 @@
 #include "objs/particle/tuvo_modifiers.h"
 #include "objs/particle/tuvo_particleemitter.h"
 
-// A setting that follows the emitter's time, or each particle's age.
-struct AgeOrTime {
-    const Particles &particles;
-    std::span<const float> duration = ParticlesGet<kDurationData>(particles);
-    std::span<const float> lifetime = ParticlesGet<kLifetimeData>(particles);
-
-    template <int Axes>
-    DistributionValue<Axes> get(const Distribution<Axes> &distribution, bool relative, uint32_t slot) const {
-        return DistributionEvaluate(distribution,
-                                    relative ? duration[slot] / lifetime[slot] : particles.playback_time);
-    }
-};
-
 void ParticleModifierTransferVelocity(ParticlePass *pass) {
     ProfilerZone zone("ParticleModifierTransferVelocity");
     std::span<vec3> velocity = ParticlesGet<kVelocityData>(*pass->particles);

@@ -80,9 +80,11 @@ void ParticlePlayRaise(const ParticlePlay &play, int event); // on the emitter's
 // Steps of these, for the container's slots.
 uint32_t ParticlePassRun(ParticlePass *pass, ParticlePhase phase); // all modifiers of the phase
 void ParticlesPlace(const ParticlePlay &play);                     // their matrices in the world
-void ParticlesTurn(const Particles &particles);      // by their own rotation, and matter by its scale
-void ParticlesMoveObjects(const ParticlePlay &play); // to the particles that carry them
-void ParticlesPublish(const ParticlePlay &play);     // the particles' data, in variables of the objects
+void ParticlesTurn(const Particles &particles);        // by their own rotation, and matter by its scale
+void ParticlesLaunchObjects(const ParticlePlay &play); // from where their particles are born
+void ParticlesMoveObjects(const ParticlePlay &play);   // to the particles that carry them
+void ParticlesFollowBodies(const ParticlePlay &play);  // the particles, where their objects have one
+void ParticlesPublish(const ParticlePlay &play);       // the particles' data, in variables of the objects
 
 // For modifiers. Distributions follow the time that the emitter has played; interpolating ones go from end to
 // end in a cycle of it.
@@ -96,7 +98,3 @@ template <int Axes> DistributionValue<Axes> ParticlePassEvaluate(const ParticleP
 void ParticlePassSwitchOff(ParticlePass *pass, ModifierRun *run);
 // Bears particles in free slots, the lowest first, at places that the emission gives. Gives how many.
 uint32_t ParticlePassEmit(ParticlePass *pass, int32_t count, const NumberDistribution &lifetime);
-// Bears one that comes from a particle of the source. False when no slot from the given one on is free; the
-// slot is where the search goes on.
-bool ParticlePassBranch(ParticlePass *pass, uint32_t *slot, uint32_t source_slot, const mat4 &place,
-                        float lifetime);

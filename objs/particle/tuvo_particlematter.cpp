@@ -1,16 +1,65 @@
-// Particles that carry objects.
+// Particles that carry objects. One with a body is launched at its birth; from then on the particle follows
+// it.
 #include "objs/object/tuvo_object.h"
 #include "objs/particle/tuvo_particleemitter.h"
+#include "objs/physics/tuvo_rigidbody.h"
+#include "objs/physics/tuvo_softbody.h"
 
 #include <bit>
 
-void ParticlesMoveObjects(const ParticlePlay &play) {
+static void launch(PhysicObject *body, const mat4 &place, vec3 velocity) {
+    PhysicObjectSetTransform(body, place, false);
+    if (body->rigidbody) {
+        RigidBodyClearForces(body->rigidbody);
+        RigidBodyClearVelocities(body->rigidbody);
+        RigidBodySetLinearVelocity(body->rigidbody, velocity);
+    } else if (body->softbody) {
+        SoftBodyClearForces(body->softbody);
+        SoftBodyClearVelocities(body->softbody);
+        SoftBodySetVelocity(body->softbody, -1, velocity);
+        SoftBodyRestore(body->softbody);
+    }
+}
+
+void ParticlesLaunchObjects(const ParticlePlay &play) {
     std::span<const RefOf<Object>> objects = ParticlesGet<kObjectData>(*play.particles);
     std::span<const mat4> worlds = ParticlesGet<kWorldMatrixData>(*play.particles);
+    std::span<const vec3> velocities = ParticlesGet<kVelocityData>(*play.particles);
+    for (uint32_t slot : play.particles->slots) {
+        Object *object = objects[slot];
+        if (!object) continue;
+        ParticleShow(object);
+        object->transform.basis_matrix = object->model_matrix = worlds[slot];
+        if (!object->physicobject) continue;
+        vec3 velocity = velocities.empty() ? vec3() : velocities[slot];
+        if (play.is_local) velocity = Vec3MulRot(velocity, play.object->model_matrix);
+        launch(object->physicobject, worlds[slot], velocity);
+    }
+}
+
+void ParticlesMoveObjects(const ParticlePlay &play) {
+    std::span<const RefOf<Object>> objects = ParticlesGet<kObjectData>(*play.particles);
+    std::span<mat4> worlds = ParticlesGet<kWorldMatrixData>(*play.particles);
     if (objects.empty()) return;
     for (uint32_t slot : play.particles->slots) {
         Object *object = objects[slot];
-        if (object) object->transform.basis_matrix = object->model_matrix = worlds[slot];
+        if (object && object->physicobject) {
+            worlds[slot] = object->model_matrix;
+        } else if (object) {
+            object->transform.basis_matrix = object->model_matrix = worlds[slot];
+        }
+    }
+}
+
+void ParticlesFollowBodies(const ParticlePlay &play) {
+    std::span<const RefOf<Object>> objects = ParticlesGet<kObjectData>(*play.particles);
+    std::span<mat4> places = ParticlesGet<kBasisMatrixData>(*play.particles);
+    if (objects.empty()) return;
+    mat4 space = play.is_local ? mat4_inverse(play.object->model_matrix) : mat4_identity();
+    if (!mat4_is_finite(space)) return;
+    for (uint32_t slot : play.particles->slots) {
+        const Object *object = objects[slot];
+        if (object && object->physicobject) places[slot] = mat4_mul(space, object->model_matrix);
     }
 }
 

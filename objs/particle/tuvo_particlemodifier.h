@@ -29,20 +29,22 @@ struct ParticlePlay {
     bool is_local;     // they live in the object's space, not in the world
 };
 
+// What modifiers tell those that follow them in a phase.
+struct ParticleNotes {
+    bool takes_normals = false; // new particles move along the normals of their shape
+    bool is_moved = false;      // particles have been moved already
+    bool faces_camera = false;
+    bool reports_contacts = false;
+    int32_t collision_mask = -1, collision_filter = -1;
+};
+
 // What a modifier works with: filled by the phase that calls it.
-struct ParticlePass : ParticlePlay {
+struct ParticlePass : ParticlePlay, ParticleNotes {
     mat4 matrix; // of the emitter, in the space where its particles are
     ParticlePhase phase = kRemovalPhase;
     float time = 0; // at which distributions are evaluated; a particle's age instead where settings say so
     ParticleModifier *modifier = nullptr;
     ModifierRun *run = nullptr;
-
-    // What modifiers tell those that follow them in the pass.
-    bool takes_normals = false; // new particles move along the normals of their shape
-    bool is_moved = false;      // particles have been moved already
-    bool faces_camera = false;
-    bool reports_contacts = false;
-    int32_t collision_group = -1, collision_mask = -1;
 
     const Camera *camera = nullptr; // while drawing
 

@@ -4,6 +4,7 @@
 #include "objs/gfx/tuvo_gfxstate.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/particle/tuvo_particlemodifier.h"
+#include "objs/physics/tuvo_world.h"
 
 #include <algorithm>
 
@@ -129,13 +130,20 @@ void ParticlesSetLayout(Particles *particles, uint64_t mask) {
     }
 }
 
+// A body that waits is out of the World.
 void ParticleHide(Object *object) {
-    if (object->flags & kObjectVisible) object->flags ^= kObjectVisible | kObjectWaiting;
+    if (object->flags & kObjectVisible) {
+        object->flags ^= kObjectVisible | kObjectWaiting;
+        if (object->physicobject && app_world) WorldRemovePhysicObject(app_world, object->physicobject);
+    }
     for (Object *child : object->attachments) ParticleHide(child);
 }
 
 void ParticleShow(Object *object) {
-    if (object->flags & kObjectWaiting) object->flags ^= kObjectVisible | kObjectWaiting;
+    if (object->flags & kObjectWaiting) {
+        object->flags ^= kObjectVisible | kObjectWaiting;
+        if (object->physicobject && app_world) WorldAddPhysicObject(app_world, object->physicobject);
+    }
     for (Object *child : object->attachments) ParticleShow(child);
 }
 

@@ -10,7 +10,6 @@
 #include "objs/base/tuvo_asset.h"
 #include "objs/math/tuvo_bounds.h"
 
-#include <bitset>
 #include <span>
 #include <vector>
 
@@ -43,7 +42,6 @@ enum ParticleDataType : int32_t {
     kObjectData,
     kBirthData,
     kMotionData,
-    kRayData,
     kParticleDataCount
 };
 inline constexpr int kParticleLayers = 4;
@@ -87,19 +85,18 @@ template <> struct ParticleDatum<kLiveData> { using type = LiveParticle; };
 template <> struct ParticleDatum<kObjectData> { using type = RefOf<Object>; };
 template <> struct ParticleDatum<kBirthData> { using type = ParticleBirth; };
 template <> struct ParticleDatum<kMotionData> { using type = ParticleMotion; };
-template <> struct ParticleDatum<kRayData> { using type = Ref; };
 
 uint32_t ParticleDataStride(int type); // bytes of an element
 
 // What a modifier has come to in this container: several systems may play one emitter.
 struct ModifierRun {
     ParticleModifier *modifier = nullptr;
-    uint32_t serial = 0;    // of the modifier, as it may be gone
-    bool is_off = false;    // a Span or a Delay has switched it off here
-    float span = 0;         // that a Span or a Delay has chosen, 0 for none
-    float elapsed = 0;      // of a Delay, or since a Noise
-    float remainder = 0;    // of a particle
-    std::bitset<256> fired; // bursts
+    uint32_t serial = 0;         // of the modifier, as it may be gone
+    bool is_off = false;         // a Span or a Delay has switched it off here
+    float span = 0;              // that a Span or a Delay has chosen, 0 for none
+    float elapsed = 0;           // of a Delay, or since a Noise
+    float remainder = 0;         // of a particle
+    std::vector<uint32_t> fired; // bursts, by their serials
 };
 
 // Slots from the first up to before the end.

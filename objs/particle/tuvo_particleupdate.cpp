@@ -76,6 +76,7 @@ uint32_t ParticlePassEmit(ParticlePass *pass, int32_t count, const NumberDistrib
 
 uint32_t ParticlePassRun(ParticlePass *pass, ParticlePhase phase) {
     pass->phase = phase;
+    static_cast<ParticleNotes &>(*pass) = {};
     uint32_t born = 0;
     for (size_t i = 0; i < pass->particles->runs.size(); ++i) {
         ModifierRun *run = &pass->particles->runs[i];
@@ -115,10 +116,7 @@ static void show_objects(const ParticlePass &pass) {
     if (objects.empty() || !(pass.emitter->flags & kEmitterVisible)) return;
     ParticlesPlace(pass);
     ParticlesTurn(*pass.particles);
-    ParticlesMoveObjects(pass);
-    for (uint32_t slot : pass.slots()) {
-        if (objects[slot]) ParticleShow(objects[slot]);
-    }
+    ParticlesLaunchObjects(pass);
 }
 
 static void begin_new(ParticlePass *pass) {
@@ -138,6 +136,7 @@ static void change_all(ParticlePass *pass) {
     pass->time = particlepass_cycle_time(*pass);
     ParticlePassRun(pass, kStepPhase);
     if (!pass->is_moved) ParticlesMove(*pass->particles);
+    ParticlesFollowBodies(*pass);
     ParticlesListLive(pass->particles);
 }
 

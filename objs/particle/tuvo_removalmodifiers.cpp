@@ -62,11 +62,11 @@ void ParticleModifierAbsorb(ParticlePass *pass, const AbsorbModifier *settings) 
     vec3 target = ParticleFindTarget(*pass->object, settings->target, settings->target_bone).value_or(vec3());
     std::span<const mat4> worlds = ParticlesGet<kWorldMatrixData>(*pass->particles);
     std::span<float> duration = ParticlesGet<kDurationData>(*pass->particles);
-    std::span<const float> lifetime = ParticlesGet<kLifetimeData>(*pass->particles);
+    AgeOrTime at{*pass->particles};
     ParticlesPlace(*pass); // those of the latest draw are old
     for (uint32_t slot : pass->slots()) {
-        float time = settings->relative ? duration[slot] / lifetime[slot] : pass->particles->playback_time;
         float distance = VecDistance(mat4_get_loc(worlds[slot]), target);
-        if (distance < DistributionEvaluate(settings->threshold, time)) duration[slot] = lifetime[slot];
+        if (distance < at.get(settings->threshold, settings->relative, slot))
+            duration[slot] = at.lifetime[slot];
     }
 }

@@ -27,7 +27,7 @@ void ParticleModifierSpan(ParticlePass *pass, const SpanModifier *settings) {
     if (run->span == 0 || pass->particles->playback_time < run->span) return;
     for (ModifierRun &other : pass->particles->runs) {
         if (settings->loop) {
-            other.fired.reset();
+            other.fired.clear();
         } else if (bears_particles(*other.modifier)) {
             ParticlePassSwitchOff(pass, &other);
         }
@@ -67,13 +67,20 @@ uint32_t ParticleModifierSpawn(ParticlePass *pass, const SpawnModifier *settings
     return ParticlePassEmit(pass, count_due(pass, *settings), settings->lifetime);
 }
 
+// Scripts may have removed bursts and added others.
+static bool fire(std::vector<uint32_t> *fired, const BurstModifier &settings, uint32_t serial) {
+    if (std::ranges::count(*fired, serial)) return false;
+    std::erase_if(
+        *fired, [&](uint32_t old) { return !std::ranges::count(settings.bursts, old, &BurstEntry::serial); });
+    fired->push_back(serial);
+    return true;
+}
+
 uint32_t ParticleModifierBurst(ParticlePass *pass, const BurstModifier *settings) {
     ProfilerZone zone("ParticleModifierBurst");
     float start = pass->particles->playback_time - pass->particles->step;
-    for (size_t i = 0; i < settings->bursts.size(); ++i) {
-        const BurstEntry &burst = settings->bursts[i];
-        if (pass->run->fired[i] || start < burst.time) continue;
-        pass->run->fired[i] = true;
+    for (const BurstEntry &burst : settings->bursts) {
+        if (start < burst.time || !fire(&pass->run->fired, *settings, burst.serial)) continue;
         return ParticlePassEmit(pass, int32_t(std::min<uint32_t>(burst.count, INT32_MAX)),
                                 settings->lifetime);
     }
@@ -178,16 +185,17 @@ BranchSpawnModifier::BranchSpawnModifier() {
     displacement.upper.value = {0.1f, 0.1f, 0.1f};
 }
 
-static mat4 get_emitter_matrix(const ParticlePass &pass) {
-    return mat4_mul(pass.object->model_matrix, pass.emitter->local_matrix);
+// From the world into the emitter's space; infinite when it has no size.
+static mat4 get_way_in(const ParticlePass &pass) {
+    return mat4_inverse(mat4_mul(pass.object->model_matrix, pass.emitter->local_matrix));
 }
 
-// False when there is no more room.
+// The direction is in the emitter's space. False when there is no more room.
 static bool grow_branch(Births *births, const BranchSpawnModifier &settings, uint32_t source_slot, vec3 start,
                         vec3 direction) {
     const ParticlePass &pass = *births->pass;
     vec3 angles = ParticlePassEvaluate(pass, settings.rotation);
-    direction = Vec3MulMat3(direction, mat3_set_rot(mat3_identity(), angles));
+    direction = Vec3MulMat3(direction, mat3_set_rot(mat3_normalize(mat4_get_mat3(pass.matrix)), angles));
     float count = ParticlePassEvaluate(pass, settings.resolution);
     float length = ParticlePassEvaluate(pass, settings.distance);
     float lifetime = ParticlePassEvaluate(pass, settings.lifetime);
@@ -200,10 +208,10 @@ static bool grow_branch(Births *births, const BranchSpawnModifier &settings, uin
 
 uint32_t ParticleModifierBranchSpawn(ParticlePass *pass, const BranchSpawnModifier *settings) {
     ProfilerZone zone("ParticleModifierBranchSpawn");
-    mat4 emitter = get_emitter_matrix(*pass), inverse = mat4_inverse(emitter);
-    if (!mat4_is_finite(inverse)) return 0;
+    mat4 way_in = get_way_in(*pass), inverse = mat4_inverse(pass->matrix);
+    if (!mat4_is_finite(way_in) || !mat4_is_finite(inverse)) return 0;
     std::optional<vec3> target = ParticleFindTarget(*pass->object, settings->target, settings->target_bone);
-    vec3 aim = target ? Vec3MulMat4(*target, inverse) : mat4_get_loc(emitter);
+    vec3 aim = target ? Vec3MulMat4(*target, way_in) : vec3();
 
     std::span<const float> duration = ParticlesGet<kDurationData>(*pass->source);
     std::span<const mat4> places = ParticlesGet<kBasisMatrixData>(*pass->source);
@@ -213,8 +221,8 @@ uint32_t ParticleModifierBranchSpawn(ParticlePass *pass, const BranchSpawnModifi
         if (duration[live.slot] != 0 || MathRandomf() > settings->distribution) continue;
         vec3 start = mat4_get_loc(places[live.slot]);
         if (!offsets.empty()) start += offsets[live.slot];
-        vec3 place = pass->emitter->flags & kEmitterLocalize ? start : Vec3MulMat4(start, inverse);
-        if (!grow_branch(&births, *settings, live.slot, start, VecNormalizeFast(aim - place))) break;
+        vec3 direction = VecNormalizeFast(aim - Vec3MulMat4(start, inverse));
+        if (!grow_branch(&births, *settings, live.slot, start, direction)) break;
     }
     return births.count;
 }
@@ -222,12 +230,12 @@ uint32_t ParticleModifierBranchSpawn(ParticlePass *pass, const BranchSpawnModifi
 void ParticleModifierGoal(ParticlePass *pass, const GoalModifier *settings) {
     ProfilerZone zone("ParticleModifierGoal");
     if (pass->emitter->emission.type != EmissionType::kWire) return;
-    mat4 inverse = mat4_inverse(get_emitter_matrix(*pass));
-    if (!mat4_is_finite(inverse)) return;
+    mat4 way_in = get_way_in(*pass);
+    if (!mat4_is_finite(way_in)) return;
     std::optional<vec3> target = ParticleFindTarget(*pass->object, settings->target, settings->target_bone);
     ParticleEmitterSetEmissionGoal(pass->emitter,
-                                   Vec3MulMat4(mat4_get_loc(pass->object->model_matrix), inverse),
-                                   target ? Vec3MulMat4(*target, inverse) : vec3());
+                                   Vec3MulMat4(mat4_get_loc(pass->object->model_matrix), way_in),
+                                   target ? Vec3MulMat4(*target, way_in) : vec3());
 }
 
 void ParticleModifierNormalToVelocity(ParticlePass *pass) {

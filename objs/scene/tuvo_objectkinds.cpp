@@ -4,6 +4,7 @@
 #include "objs/camera/tuvo_lightsource.h"
 #include "objs/mesh/tuvo_dynamicmesh.h"
 #include "objs/mesh/tuvo_staticmesh.h"
+#include "objs/navigation/tuvo_route.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/particle/tuvo_energyfield.h"
 #include "objs/particle/tuvo_particlesystem.h"
@@ -206,6 +207,11 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .subkind = "route_type",
         .local = "rot",
         .mask = 0x2000,
+        .make = makes<RouteNew>,
+        .free = column<RouteFree>,
+        .update_bounds = column<RouteUpdateBounds>,
+        .update = column<RouteUpdate>,
+        .write = column<RouteWriteLua>,
     },
     {
         .type = ObjectType::kRay,

@@ -46,6 +46,7 @@ static bool update_one(Object *object, bool with_physics, bool with_bounds) {
         }
     }
 
+    if (object->kind->update) object->kind->update(object->data.record);
     if (is_first) {
         object->flags |= kObjectCreated;
     } else {

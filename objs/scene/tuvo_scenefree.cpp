@@ -1,6 +1,7 @@
 #include "objs/base/tuvo_run.h"
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/lib/tuvo_lib.h"
+#include "objs/navigation/tuvo_navigation.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/sound/tuvo_audiopreset.h"
@@ -31,6 +32,7 @@ static bool free_objects(Scene *scene) {
 
 static void free_rest(Scene *scene) {
     LvmInvalidate(scene); // what the scripts of its sub-scenes add now would never be freed
+    SceneRemoveNavigation(scene);
     SceneRemoveRenderLayer(scene, nullptr);
     SceneRemoveSubScene(scene, -1, false);
     SceneRemoveAudioPreset(scene, nullptr);

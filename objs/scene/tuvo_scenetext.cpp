@@ -1,6 +1,7 @@
 // Scenes as the Lua text that makes them again.
 #include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_renderlayer.h"
+#include "objs/navigation/tuvo_navigation.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/sound/tuvo_audiopreset.h"
@@ -106,6 +107,10 @@ void SceneWriteLua(const Scene *scene, LuaText *text) {
     HandlerWriteLuaOf(scene->handler, "scn", text);
     write_objects(*scene, text);
     write_ties(*scene, text);
+    if (scene->navigation) {
+        LuaTextLocal(text, "nav", "scn:AddNavigation()");
+        NavigationWriteLua(scene->navigation, text);
+    }
     write_renderlayers(*scene, text);
     write_subscenes(*scene, text);
     write_soundgroups(*scene, text);

@@ -1,0 +1,145 @@
+#include "objs/navigation/tuvo_maptiles.h"
+#include "tests/navigation_fixture.h"
+#include "tests/script.h"
+
+TEST_F(NavigationTest, FindsTheWayRoundWhatStandsInIt) {
+    run("ground(0,0,0,20,20) box(0,0,0,1,10,2) build_map()");
+    ExpectScripts({
+        {"map:IsBuilt()", "true"},
+        {"way(-8,-8,-8,8)", "16.0"},
+        {"way(-5,0,5,0)", "15.7"},
+        {"way(-5,0,50,0)", "none"},
+        {"map:GetHit(Vec3:Set(-5,0,0),Vec3:Set(5,0,0),1,99).hit_point.x>-1", "true"},
+        {"map:GetHit(Vec3:Set(-5,0,0),Vec3:Set(-5,9,0),1,99).hit", "false"},
+        {"map:GetWallHit(Vec3:Set(-2,0,0),3,1).hit_distance<1.5", "true"},
+        {"map:GetNearestPoint(Vec3:Set(-5,0,1)).w", "1"},
+        {"map:GetNearestPoint(Vec3:Set(-5,0,9)).w", "0"},
+        {"#map:FindRandomPoints(1,5)", "5"},
+        {"#map:FindRandomPoints(2,5)", "0"},
+        {"#map:FindRandomPointsAround(Vec3:Set(-5,0,0),1,1,5)[5]", "3"},
+        {"map:GetTileAt(1,2,0).max.y-map:GetTileAt(1,2,0).min.y>3.9", "true"},
+        {"map:GetTileAtLocation(Vec3:Set(-5,-3,0.1)).polygon_count>0", "true"},
+        {"map:GetTileAtLocation(Vec3:Set(-5,-30,0)).header.x", "-1"},
+    });
+    // What doesn't exist any more leaves the ways at the next build.
+    run("map:Clear()");
+    ExpectScripts({{"map:IsBuilt()", "false"}, {"way(-8,-8,-8,8)", "none"}, {"map:GetInfo().tile_max", "0"}});
+}
+
+TEST_F(NavigationTest, RaysMeetTheSurface) {
+    run("ground(0,0,0,20,20) ground(0,0,5,20,20) build_map()"
+        "function ray(z, z2, cull) return map:Raycast(Vec3:Set(1.3,2.7,z),Vec3:Set(1.4,2.7,z2),cull) end");
+    ExpectScripts({
+        {"math.abs(ray(9,-9,false).hit_point.z-5)<0.2", "true"},
+        {"ray(9,-9,true).hit_normal.z>0.99", "true"},
+        {"math.abs(ray(4,-9,true).hit_point.z)<0.2", "true"},
+        {"ray(-9,9,true).hit", "false"},
+        {"math.abs(ray(-9,9,false).hit_point.z)<0.2", "true"},
+        {"ray(9,6,false).hit", "false"},
+        {"ray(9,9,false).tile_header.layer", "-1"},
+    });
+}
+
+// Storeys lie in layers of their own; each has its ways, and a ramp joins them.
+TEST_F(NavigationTest, StoreysHaveWaysOfTheirOwn) {
+    run("ground(0,0,0,20,20) upper=ground(0,0,3,20,10) build_map()");
+    EXPECT_EQ(run("result=way3(Vec3:Set(-8,-4,3),Vec3:Set(8,4,3))"), "18.7");
+    EXPECT_EQ(run("result=way(-8,-4,8,4)"), "18.7");
+    EXPECT_EQ(run("local p=map:GetPath(Vec3:Set(-8,-4,3),Vec3:Set(8,4,0),1,99,0,false) "
+                  "result=p:GetPoint(p.point_count-1).z>2"),
+              "true");
+    EXPECT_EQ(run("local i=map:GetInfo() result=i.grid_size_x*i.grid_size_y<=i.tile_max"), "true");
+}
+
+// A floor under a box, and more ground than one chunk of triangles under each tile.
+TEST_F(NavigationTest, NoGroundIsLeftOut) {
+    run(R"(
+        ground(0,0,0,20,20) box(3,3,0.3,6,6,1)
+        nav:Build() map = add_map() map.flags = 0 map.tile_size = 200 map:Build())");
+    EXPECT_EQ(run("result=way(-8,-8,8,-8)"), "16.0");
+    run(R"(
+        scn:RemoveObject(nil, false)
+        local places, elements = {}, {}
+        for y = 0, 200 do for x = 0, 200 do
+            places[#places+1], places[#places+2], places[#places+3] = x/10-10, y/10-10, 0
+            if x < 200 and y < 200 then
+                local i = y * 201 + x
+                for _, corner in ipairs{i, i+1, i+202, i, i+202, i+201} do elements[#elements+1] = corner end
+            end
+        end end
+        local field = build('field', places, elements)
+        field:BuildVertexData()
+        local shown = scn:AddStaticMesh('field')
+        shown:AddLOD()
+        shown:SetMesh(0, Lib:GetMesh('field'))
+        shown.object.selected, shown.object.visible = true, true
+        shown.object:Update(false, true)
+        build_map()
+        map.tile_size = 250
+        map:Build())");
+    EXPECT_EQ(run("result=way(-8,-8,8,-8)"), "16.0");
+}
+
+TEST_F(NavigationTest, SaysWhyAMapStaysUnbuilt) {
+    run("nav:Build() map=add_map('Walk') map:Build()");
+    EXPECT_THAT(log(), testing::HasSubstr("Map \"Walk\" stays unbuilt: there is no ground"));
+    for (const char *setting :
+         {"nav.cell_size=0", "nav.cell_size=0.2 nav.cell_height=-1", "nav.cell_height=0/0",
+          "nav.cell_height=0.1 map.tile_size=0", "map.tile_size=20 map.walkable_radius=1/0",
+          "map.walkable_radius=-9", "map.walkable_radius=0.2 nav.cell_size=1e-9"}) {
+        run(std::string("ground(0,0,0,20,20) nav:Build() ") + setting + " map:Build()");
+        EXPECT_EQ(run("result=map:IsBuilt()"), "false") << setting;
+    }
+    run("nav.cell_size=0.2 map:Build()");
+    EXPECT_EQ(run("result=map:IsBuilt()"), "true");
+}
+
+TEST_F(NavigationTest, TilesComeAndGo) {
+    run("ground(0,0,0,20,20) build_map() here=Vec3:Set(0.5,0.5,0)");
+    ExpectScripts({
+        {"map:RemoveTile(2,2,0)", "true"},
+        {"map:RemoveTile(2,2,0)", "false"},
+        {"map:UpdateTile(2,2,0)", "false"},
+        {"way(0,0,-8,0)", "none"},
+        {"map:AddTile(here)", "true"},
+        {"way(0,0,-8,0)", "8.0"},
+    });
+    // The ground may have changed meanwhile.
+    run("box(0,0,0,6,6,1) nav:Build() map:UpdateTile(2,2,0)");
+    ExpectScripts({{"way(0,0,-8,0)", "none"}, {"way(-8,-8,8,-8)", "16.0"}});
+}
+
+TEST_F(NavigationTest, LongWaysGetThere) {
+    run(R"(
+        ground(0,0,0,100,100)
+        for i = -45, 45, 5 do box(i, i % 10 == 0 and 3 or -3, 0, 1, 94, 2) end
+        for x = -47, 47, 5 do for y = -40, 40, 4 do box(x + y % 3, y, 0, 0.5, 0.5, 2) end end
+        build_map())");
+    EXPECT_GT(std::stod(run("result=way(-48,0,48,0)")), 1500);
+    // Few points are enough for a way over many polygons.
+    EXPECT_EQ(run("result=map:GetPath(Vec3:Set(-48,-48,0),Vec3:Set(-48,48,0),1,2,0,false):GetPoint(1).y"),
+              "48");
+}
+
+// Mirrored objects, and meshes in the shape that their objects give them at the moment.
+TEST_F(NavigationTest, TakesTheGroundAsItStands) {
+    run("ground(0,0,0,-20,20).mirror=true build_map()");
+    EXPECT_EQ(run("result=way(-8,-8,8,-8)"), "16.0");
+    run(R"(
+        scn:RemoveObject(nil, false) scn:GetObjectAt(0).selected = false
+        build('risen', {-0.5,-0.5,2, 0.5,-0.5,2, 0.5,0.5,2, -0.5,0.5,2}, {0,1,2, 0,2,3}):BuildVertexData()
+        for _, height in ipairs{0, 1} do
+            local shown = scn:AddDynamicMesh('lift')
+            shown:SetMesh(Lib:GetMesh('floor'))
+            local target = shown:AddMorphTarget('up')
+            assert(target:SetMesh(Lib:GetMesh('risen')) == 0)
+            target.weight = height
+            shown.object.visible, shown.object.selected = true, true
+            shown.object.location, shown.object.scale = Vec3:Set(height * 20, 0, 0), Vec3:Set(10, 10, 1)
+            shown.object:Update(false, true)
+        end
+        build_map())");
+    EXPECT_EQ(run("result=('%.0f %.0f'):format(map:GetNearestPoint(Vec3:Set(0,0,1)).z, "
+                  "map:GetNearestPoint(Vec3:Set(20,0,1)).z)"),
+              "0 2");
+}

@@ -1,0 +1,82 @@
+#include "objs/base/tuvo_run.h"
+#include "objs/navigation/tuvo_route.h"
+#include "objs/object/tuvo_objectupdate.h"
+#include "tests/navigation_fixture.h"
+#include "tests/script.h"
+#include "tests/written.h"
+
+struct RouteTest : NavigationTest {
+    RouteTest() {
+        run(R"(
+            ground(0,0,0,20,20) build_map()
+            route = scn:AddRoute('route')
+            start = route.object
+            start.location, start.visible = Vec3:Set(-8,0,0), true
+            function plan()
+                route.route_type = Route.RouteType.kPathfinding
+                local planning = route.pathfinding
+                planning.map, planning.ability_mask, planning.end_point = map.uid, 1, Vec3:Set(8,0,0)
+                start:Update(false, true)
+                return planning
+            end)");
+    }
+    ~RouteTest() override { app_run.stats = {}; }
+    static void update(float seconds) {
+        app_run.stats.app_time += seconds;
+        SceneUpdate(scene());
+        NavigationUpdate(scene()->navigation);
+    }
+};
+
+TEST_F(RouteTest, LeadsFromItsObjectToTheEnd) {
+    ExpectScripts({
+        {"route.route_type", "0"},
+        {"route.pathfinding", "nil"},
+        {"route:BuildPath()", "false"},
+        {"route:GetPointCount()..route:GetLength(true)..route:Evaluate(1,0.5).ability_mask", "00-1"},
+        {"plan().max_points", "64"},
+        {"route:GetPointCount()", "2"},
+        {"route:GetLength(false)", "16"},
+        {"route:Evaluate(16,4).point.x", "-4"},
+        {"route:Evaluate(0,0).point.x", "-8"},
+        {"route:GetClosestPoint(Vec3:Set(2,5,0)).point.x", "2"},
+        {"route:GetClosestPointIndex(Vec3:Set(-8,5,0))", "0"},
+        {"route:GetPointAt(1).point.x", "8"},
+        {"route:GetPointAt(2).ability_mask", "-1"},
+        {"start.bounds.min.x..' '..start.bounds.max.x", "-8 8"},
+    });
+    // Nobody follows a way that leads nowhere, nor loses one because the map is gone.
+    run("route.pathfinding.map=1");
+    ExpectScripts({{"route:BuildPath()", "false"}, {"route:Evaluate(16,4).point.x", "-4"}});
+    run("route.pathfinding.map=map.uid route.pathfinding.end_point=start.location");
+    ExpectScripts({{"route:BuildPath()", "true"}, {"route:Evaluate(1,0.5).point.x", "-8"}});
+    run("kept=route.pathfinding route.route_type=7");
+    ExpectScripts({{"route.route_type", "0"}, {"route.pathfinding", "nil"}});
+}
+
+TEST_F(RouteTest, PlansAnewWhenSomethingChanges) {
+    run("plan().flags=Route.PathfindingOptions.fZoneUpdate box=nav:AddObstacle('box',Vec3:Set(0,0,0),2,2,map.cap)");
+    update(1);
+    EXPECT_EQ(run("result=route:GetPointCount()"), "2"); // the tiles wait for the updates
+    for (int i = 0; i < 9; ++i) update(1);
+    EXPECT_GT(std::stod(run("result=route:GetLength(false)")),
+              16.5); // and it looked again when they were done
+    run("route.pathfinding.fps=4 box.location.x=50");
+    for (int i = 0; i < 9; ++i) update(0.01f);
+    EXPECT_GT(std::stod(run("result=route:GetLength(false)")), 16.5);
+    update(1);
+    EXPECT_EQ(run("result=route:GetLength(false)"), "16");
+
+    run("goal=scn:AddEmpty('goal') goal.visible=true goal.location=Vec3:Set(-8,7,0) route.pathfinding.target=goal.uid");
+    update(0);
+    update(0);
+    EXPECT_EQ(run("result=route:GetLength(false)"), "7");
+}
+
+TEST_F(RouteTest, ComesBackAsItWasSaved) {
+    run("plan().flags=18");
+    std::string saved = WrittenText(SceneWriteLua, scene());
+    EXPECT_THAT(saved, testing::HasSubstr("local rot=obj.data.route\nrot.pathfinding.map="));
+    run("scn:RemoveObject(nil,false) " + saved + " _G.copy=scn:GetObjectAt(scn.object_count-1).data.route");
+    ExpectScripts({{"copy.pathfinding.flags", "18"}, {"copy.length", "16"}, {"copy:BuildPath()", "true"}});
+}
