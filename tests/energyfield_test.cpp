@@ -310,6 +310,27 @@ TEST_F(FieldBodyTest, PushesThem) {
     EXPECT_LT(VecMagnitude(mat4_get_loc(body->model_matrix)), 0.01f);
 }
 
+TEST_F(FieldBodyTest, CarriesThemThroughATunnel) {
+    Track *way = TrackNew(nullptr);
+    for (float end : {0.0f, 10.0f}) {
+        vec2 point = {end, end};
+        CurveAddKeyframe(&way->curve, 0, InterpolationType::kLerp, HandleType::kFree, {point, point, point},
+                         0, 0, 0);
+    }
+    EnergyFieldSetFieldType(field, kTunnel);
+    EnergyFieldSetTunnelTrack(field, 0, way);
+    field->strength = 2;
+    for (float reach : {1.0f, 3.0f}) {
+        field->shape.sphere.radius = reach;
+        EXPECT_TRUE(EnergyFieldEvaluate(field, body));
+        step(1.0f / 60);
+        EXPECT_NEAR(body->model_matrix.r3.x, reach > 2 ? 1 : 0, 0.01f);
+        EXPECT_NEAR(body->model_matrix.r3.y, 2, 0.01f);
+    }
+    EnergyFieldSetTunnelTrack(field, 0, nullptr);
+    TrackFree(way);
+}
+
 TEST_F(FieldBodyTest, ChoosesThemByKindAndName) {
     auto is_chosen = [&](uint32_t mask, const char *filter) {
         field->inclusion_mask = mask;

@@ -131,7 +131,7 @@ static void act_on_body(const EnergyField &field, Object *object) {
     mat4 frame = mat4_mul(origin, field.local_matrix);
     vec3 axis = get_axis(frame);
     if (type == kTunnel) {
-        TunnelCarry(TunnelBuild(field, frame), &place, app_run.stats.delta_time);
+        if (!TunnelCarry(TunnelBuild(field, frame), &place, app_run.stats.delta_time)) return;
     } else if (type == kSpin) {
         place = mat4_get_loc(frame) + get_spun(field, axis, offset);
     } else {
