@@ -318,6 +318,45 @@ TEST_F(DemoTest, TheLampGivesOffSparksThatRiseAndRedden) {
     EXPECT_THAT(play(watch), testing::HasSubstr(expected));
 }
 
+// It begins its flight on the right.
+TEST_F(DemoTest, TheMothBlowsTheSparksAside) {
+    const std::string watch = R"(
+        function OnDraw() App.stats.delta_time = 0.1 end -- as much as holds() lets pass
+
+        local left, right = 0, 0
+        local function count_sparks()
+            local from, bottom = project(Vec3:Set(-0.6, 0, 5.25))
+            local to, top = project(Vec3:Set(0.6, 0, 6.25))
+            for y = bottom, top, 2 do
+                for x = from, to, 2 do
+                    local is_spark = Gfx:ReadPixels(x, y).x > 190
+                    if is_spark and x < (from + to) / 2 then left = left + 1 end
+                    if is_spark and x > (from + to) / 2 then right = right + 1 end
+                end
+            end
+        end
+
+        OnDisplay = coroutine.wrap(function()
+            local scene = App:GetScene("orrery")
+            if not has_moth then scene:RemoveObject(scene:GetObject("moth"), false) end
+            for frame = 1, 18 do
+                holds(frame / 10)
+                coroutine.yield()
+                if frame > 8 then count_sparks() end
+            end
+            local share = left / (left + right)
+            print("seen: " .. (share > 0.8 and "aside" or share > 0.3 and share < 0.7 and "above" or share))
+            App:Stop()
+        end))";
+    auto expect_sparks = [&] {
+        EXPECT_THAT(play("has_moth = true" + watch), testing::HasSubstr("seen: aside"));
+        EXPECT_THAT(play("has_moth = false" + watch), testing::HasSubstr("seen: above"));
+    };
+    expect_sparks();
+    save_all("false");
+    expect_sparks();
+}
+
 TEST_F(DemoTest, LooksTheSameFromAPackage) {
     std::vector<std::string> before = picture();
     ships = true;

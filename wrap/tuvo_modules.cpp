@@ -43,6 +43,7 @@ extern const ScriptModule kConnectionModule;
 extern const ScriptModule kCurveModule;
 extern const ScriptModule kDistributionModule;
 extern const ScriptModule kDynamicMeshModule;
+extern const ScriptModule kEnergyFieldModule;
 extern const ScriptModule kEntityModule;
 extern const ScriptModule kFixedConstraintModule;
 extern const ScriptModule kFrameBufferModule;
@@ -168,6 +169,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kParticleDataModule,
         &kDistributionModule,
         &kParticleModifierModule,
+        &kEnergyFieldModule,
         &kNavigationModule,
         &kAbilityModule,
         &kObstacleModule,

@@ -13,6 +13,13 @@ struct Material;
 struct MaterialSlot;
 struct Mesh;
 
+// Bits of inclusion masks, beside those of the kinds.
+enum InclusionMask : uint32_t {
+    fParticles = 0x800, // of particle systems
+    fFastOcclusion = 0x40000,
+    fNotEqual = 0x40000000, // the name filter keeps what it doesn't match
+};
+
 // One of the geometries that an object shows at a level of detail. There is none when geometry is null.
 struct ShownPart {
     Geometry *geometry = nullptr;

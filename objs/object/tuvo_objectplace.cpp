@@ -73,7 +73,13 @@ void ObjectSetScaleBox(Object *object) {
     if (set_box(object, ObjectBox::kScale, {}, {})) set_range(object, mat4_get_scl(object->model_matrix), {});
 }
 
-void ObjectSetWorldBox(Object *object, vec3 min, vec3 max) {
+void ObjectSetPlacedBox(Object *object, const LocalBounds &box, mat4 place) {
     object->box.space = ObjectBox::kUnknown;
-    BoundsSetBox(&object->bounds, BBoxTransform(VecMid(min, max), (min - max) * 0.5f, mat4_identity()));
+    BoundsSetBox(&object->bounds, BBoxTransform(box.center, -box.size, place));
+}
+
+void ObjectSetWorldBox(Object *object, vec3 min, vec3 max) {
+    LocalBounds box;
+    BoundsSetExtent(&box, min, max);
+    ObjectSetPlacedBox(object, box, mat4_identity());
 }

@@ -42,3 +42,4 @@ void ObjectSetShape(Object *object, const LocalBounds &shape); // in the object'
 void ObjectSetRange(Object *object, vec3 size, vec3 center);   // turned as the object is, but in world units
 void ObjectSetScaleBox(Object *object);                        // as large as its scale
 void ObjectSetWorldBox(Object *object, vec3 min, vec3 max);    // not turned, for what moves by itself
+void ObjectSetPlacedBox(Object *object, const LocalBounds &box, mat4 place); // in the world, of its own

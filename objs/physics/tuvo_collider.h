@@ -50,6 +50,9 @@ struct ColliderData {
     ConvexHullCollider convexhull;
 };
 
+// The settings of its kind, of the record that the variable holds.
+void ColliderDataWriteLua(const ColliderData &data, const std::string &variable, LuaText *text);
+
 struct Collider : Named {
     PhysicObject *physicobject = nullptr; // owner
     ColliderData data;

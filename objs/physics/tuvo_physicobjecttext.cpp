@@ -5,26 +5,26 @@
 #include "objs/physics/tuvo_rigidconstraint.h"
 #include "objs/physics/tuvo_softbody.h"
 
-static void write_kind(const ColliderData &data, LuaText *text) {
+void ColliderDataWriteLua(const ColliderData &data, const std::string &variable, LuaText *text) {
     switch (data.type) {
     case kBox:
-        return LuaTextMembers(text, "col.data.box", {{"size", data.box.size}});
+        return LuaTextMembers(text, variable + ".box", {{"size", data.box.size}});
     case kSphere:
-        return LuaTextMembers(text, "col.data.sphere", {{"radius", data.sphere.radius}});
+        return LuaTextMembers(text, variable + ".sphere", {{"radius", data.sphere.radius}});
     case kCylinder:
-        return LuaTextMembers(text, "col.data.cylinder",
+        return LuaTextMembers(text, variable + ".cylinder",
                               {{"height", data.cylinder.height}, {"radius", data.cylinder.radius}});
     case kCone:
-        return LuaTextMembers(text, "col.data.cone",
+        return LuaTextMembers(text, variable + ".cone",
                               {{"height", data.cone.height}, {"radius", data.cone.radius}});
     case kCapsule:
-        return LuaTextMembers(text, "col.data.capsule",
+        return LuaTextMembers(text, variable + ".capsule",
                               {{"height", data.capsule.height}, {"radius", data.capsule.radius}});
     case kTriangleMesh:
-        return LuaTextMembers(text, "col.data.trianglemesh",
+        return LuaTextMembers(text, variable + ".trianglemesh",
                               {{"compression", data.trianglemesh.compression}});
     case kConvexHull:
-        return LuaTextMembers(text, "col.data.convexhull", {{"reduction", data.convexhull.reduction}});
+        return LuaTextMembers(text, variable + ".convexhull", {{"reduction", data.convexhull.reduction}});
     }
 }
 
@@ -33,7 +33,7 @@ static void write_collider(Collider *collider, LuaText *text) {
     LuaTextLocal(text, "col", "pob:AddCollider(%q,%d)", &shown, collider->data.type);
     if (*collider->name != *shown.name) LuaTextPrint(text, "col.name=%q\n", collider->name);
     LuaTextMembers(text, "col", {{"local_matrix", collider->local_matrix}});
-    write_kind(collider->data, text);
+    ColliderDataWriteLua(collider->data, "col.data", text);
     const AssetUse<Mesh> *mesh = ColliderGetMesh(collider);
     if (uint32_t uid = mesh ? mesh->uid() : 0) LuaTextPrint(text, "col:SetGeometry(%u)\n", uid);
     for (size_t i = 0; i < collider->physicmaterials.size(); ++i) {

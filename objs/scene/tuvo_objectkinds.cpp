@@ -6,6 +6,7 @@
 #include "objs/mesh/tuvo_staticmesh.h"
 #include "objs/navigation/tuvo_route.h"
 #include "objs/object/tuvo_objectkind.h"
+#include "objs/particle/tuvo_energyfield.h"
 #include "objs/particle/tuvo_particlesystem.h"
 #include "objs/skeleton/tuvo_skeletalmesh.h"
 #include "objs/sound/tuvo_soundsource.h"
@@ -194,6 +195,10 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .subkind = "field_type",
         .local = "efd",
         .mask = 0x1000,
+        .make = makes<EnergyFieldNew>,
+        .free = column<EnergyFieldFree>,
+        .update_bounds = column<EnergyFieldUpdateBounds>,
+        .write = saves<EnergyField>,
     },
     {
         .type = ObjectType::kRoute,

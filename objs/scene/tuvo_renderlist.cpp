@@ -1,9 +1,11 @@
 #include "objs/scene/tuvo_renderlist.h"
 
 #include "objs/base/tuvo_profiler.h"
+#include "objs/base/tuvo_run.h"
 #include "objs/camera/tuvo_lightsource.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/particle/tuvo_energyfield.h"
 
 #include <algorithm>
 
@@ -51,10 +53,18 @@ static void sort(RenderLayer *layer) {
     std::ranges::sort(layer->renderlist, {}, &RenderItem::rank);
 }
 
+// Fields reach into the view from anywhere in front of the camera.
+static float get_distance(const Object &object, const Camera &camera) {
+    float distance = BoundsClip(object.bounds, camera.frustum, camera.position);
+    if (distance != 0 || object.data.type != ObjectType::kEnergyField) return distance;
+    vec3 way = object.bounds.center - camera.position;
+    return VecDot(way, camera.direction) < 0 ? VecMagnitude(way) : 0;
+}
+
 // An object that no longer is in view keeps the distance to the camera that saw it in this drawing, if one
 // did: actions rest while no layer shows what they move.
 static bool is_in_view(Object *object, const Camera &camera) {
-    float distance = BoundsClip(object->bounds, camera.frustum, camera.position);
+    float distance = get_distance(*object, camera);
     if (distance != 0) {
         object->seen = object->scene->drawings;
     } else if (object->seen == object->scene->drawings) {
@@ -64,7 +74,20 @@ static bool is_in_view(Object *object, const Camera &camera) {
     return distance != 0;
 }
 
-static void gather(RenderLayer *layer, const Camera &camera) {
+// Fields in the view, and all there that can be moved by them.
+struct FieldView {
+    std::vector<const EnergyField *> fields;
+    std::vector<Object *> targets;
+
+    void add(Object *object) {
+        const EnergyField *field = ObjectGetData<EnergyField>(object);
+        if (field && field->enabled) fields.push_back(field);
+        bool can_move = object->physicobject || object->data.type == ObjectType::kParticleSystem;
+        if (can_move && !(object->flags & kObjectSticky)) targets.push_back(object);
+    }
+};
+
+static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_view) {
     static constexpr uint32_t kTested = kObjectVisible | kObjectCreated | kObjectRemoved;
     ProfilerZone zone("renderlayer_clip_object");
     for (Object *object : layer->scene->objects) {
@@ -73,8 +96,22 @@ static void gather(RenderLayer *layer, const Camera &camera) {
         bool is_shown = is_in_view(object, camera);
         if (auto *light = ObjectGetData<LightSource>(object))
             LightSourceUpdateView(light, camera.view_matrix);
+        if (is_shown) field_view->add(object);
         int lod = is_shown ? ObjectSelectLOD(*object, camera) : -1;
         if (lod >= 0) layer->renderlist.push_back({object, lod, 0});
+    }
+}
+
+// While the App stands still, pushes would add up until it goes on.
+static void let_fields_act(const FieldView &view) {
+    if (view.fields.empty() || !AppIsRunning()) return;
+    for (Object *target : view.targets) {
+        for (size_t i = view.fields.size(); i-- > 0;) {
+            const EnergyField *field = view.fields[i];
+            const Bounds &reach = field->object->bounds, &bounds = target->bounds;
+            bool is_near = VecDistance(reach.center, bounds.center) <= reach.radius + bounds.radius;
+            if (is_near && field->object != target) EnergyFieldEvaluate(field, target);
+        }
     }
 }
 
@@ -94,7 +131,9 @@ static void copy_from_layer_before(RenderLayer *layer) {
 void RenderListBuild(RenderLayer *layer, const Camera &camera) {
     if (layer->sorting_method == kBlit) return copy_from_layer_before(layer);
     layer->renderlist.clear();
-    gather(layer, camera);
+    FieldView field_view;
+    gather(layer, camera, &field_view);
     sort(layer);
+    let_fields_act(field_view);
     prepare(*layer, camera);
 }

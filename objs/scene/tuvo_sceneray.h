@@ -20,13 +20,6 @@ struct SceneRay {
     RefOf<PhysicMaterial> physicmaterial;
 };
 
-// Bits of inclusion masks, beside those of the object kinds.
-enum InclusionMask : uint32_t {
-    fParticles = 0x800,
-    fFastOcclusion = 0x40000,
-    fNotEqual = 0x40000000, // the name filter keeps what it doesn't match
-};
-
 // Among what the layer draws, at the levels of detail that the camera sees.
 SceneRay ScenePick(Scene *scene, const Camera *camera, const RenderLayer *layer, vec3 start, vec3 end,
                    int inclusion_mask, bool cull_face);
