@@ -28,6 +28,7 @@ struct DemoTest : testing::Test, TestFolder {
     //     project(place)    where a place of the scene is on the screen, in pixels from the lower left
     //     holds(seconds)    stops the App's time there; true once the picture shows that moment
     //     wait_until(seconds)  the same within a coroutine
+    // The opening shot is over, unless the script sets "opens".
     std::string play(const std::string &code) {
         write("Untitled.tvb/test@999.scr", R"(
             local scr = Script.New("test")
@@ -38,10 +39,15 @@ struct DemoTest : testing::Test, TestFolder {
                                             Gfx:GetViewport())
                     return math.floor(at.x), math.floor(at.y)
                 end
+                function OnStart()
+                    if not opens then App:GetScene("orrery").animation:GetSequence("opening"):Stop() end
+                end
                 local frames = 0
                 function holds(seconds)
-                    App.stats.time_scale, App.stats.app_time, frames = 0, seconds, frames + 1
-                    return frames > 3 -- what scripts turn in one frame is placed in the next
+                    frames = frames + 1
+                    -- Controllers start anew at 0, and count from the first moment after that.
+                    App.stats.time_scale, App.stats.app_time = 0, ({0, 0.001})[frames] or seconds
+                    return frames > 5 -- what scripts turn in one frame is placed in the next
                 end
                 function wait_until(seconds) -- in a coroutine
                     for _ = 1, 4 do
@@ -84,7 +90,7 @@ struct DemoTest : testing::Test, TestFolder {
         EXPECT_EQ(work(std::string("Lib.precompile = ") + precompile + R"(
             Lib:GetScene("orrery")
             for _, type in ipairs{"Scene", "Material", "Shader", "Texture", "Mesh", "Skeleton", "Script",
-                                "ParticleNetwork"} do
+                                "ParticleNetwork", "Controller"} do
                 type = Asset.AssetType["k" .. type]
                 for i = 0, Lib:GetAssetCount(type) - 1 do Asset.Save(Lib:GetAssetAt(type, i)) end
             end)"),
@@ -204,7 +210,7 @@ TEST_F(DemoTest, AMothFliesRoundTheLampAndACopyGoesItsOwnWay) {
         OnDisplay = coroutine.wrap(function()
             scene = App:GetScene("orrery")
             moth = scene:GetObject("moth")
-            go_to(0)
+            go_to(0.001)
             look_beside_lamp()
             go_to(0.8)
             look_at_wing(moth)
@@ -216,22 +222,57 @@ TEST_F(DemoTest, AMothFliesRoundTheLampAndACopyGoesItsOwnWay) {
             local flags = Object.ObjectSaveFlags
             local copy = moth:Duplicate(flags.fRename + flags.fData + flags.fAnimations)
             copy:Attach(perch, nil)
-            local actions = {moth.animation:GetAction("fly"), moth.animation:GetAction("beat")}
-            for _, action in ipairs(actions) do action:Pause() end
+            local moves = moth.animation:GetActionController("moves")
+            moves.enabled = false
             for _, seconds in ipairs{1.2, 1.4} do
                 go_to(seconds)
                 look_at_wing(moth)
                 look_at_wing(copy)
             end
 
-            for _, action in ipairs(actions) do action:Play() end
+            moves.enabled = true
             copy.visible = false
             go_to(6.4)
             look_beside_lamp()
             print(seen)
             App:Stop()
         end))";
-    const char *expected = "seen:, right, up, down, down down, down up, left";
+    const char *expected = "seen:, right, up, down, down up, down down, left";
+    EXPECT_THAT(play(watch), testing::HasSubstr(expected));
+    save_all("false");
+    EXPECT_THAT(play(watch), testing::HasSubstr(expected));
+}
+
+// A click on the lamp puts it out, and the moth settles on the chart.
+TEST_F(DemoTest, OpensWithAShotAndTheMothFollowsTheLamp) {
+    const char *watch = R"(
+        opens = true
+        local seen = "seen:"
+        local function light(place)
+            local color = Gfx:ReadPixels(project(place))
+            return color.x + color.y + color.z
+        end
+        OnDisplay = coroutine.wrap(function()
+            local scene = App:GetScene("orrery")
+            local moth, globe = scene:GetObject("moth"), scene:GetObject("globe").model_matrix.r3
+            for _, seconds in ipairs{0.5, 8} do
+                wait_until(seconds)
+                seen = seen .. (light(globe) > 600 and " lit" or " dark")
+            end
+            local x, y = project(globe)
+            os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
+            while moth:GetVariable("lit")._bool do coroutine.yield() end
+            local perch, free = Vec3:Set(3.1, -1.9, 0.2)
+            for _, seconds in ipairs{10, 11.5, 14} do
+                wait_until(seconds)
+                free = free or light(perch)
+                local is_there = math.abs(light(perch) - free) > 15
+                seen = seen .. (", %s %.0f"):format(is_there and "there" or "away", moth.model_matrix.r3.z)
+            end
+            print(seen)
+            App:Stop()
+        end))";
+    const char *expected = "seen: dark lit, away 4, away 2, there 0";
     EXPECT_THAT(play(watch), testing::HasSubstr(expected));
     save_all("false");
     EXPECT_THAT(play(watch), testing::HasSubstr(expected));

@@ -218,6 +218,7 @@ TEST_F(PhysicsTest, AWorldCatchesUpOnNothingButNewTime) {
     EXPECT_EQ(height(box), 0);
     step(0.5f);
     EXPECT_NEAR(height(box), -1.2f, 0.2f);
+    EXPECT_NEAR(PhysicObjectGetVelocity(box->physicobject).z, -4.8f, 0.2f);
     app_world->sub_steps = 2;
     app_world->fps = 50;
     float before = height(box);

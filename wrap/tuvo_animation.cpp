@@ -1,12 +1,15 @@
-#include "objs/animation/tuvo_action.h"
+#include "objs/animation/tuvo_actioncontroller.h"
 #include "objs/animation/tuvo_anm.h"
+#include "objs/animation/tuvo_sequence.h"
 #include "objs/bind/tuvo_bind.h"
 #include "wrap/tuvo_listed.h"
 
 using Actions = Listed<&Animation::actions>;
+using Sequences = Listed<&Animation::sequences>;
+using ActionControllers = Listed<&Animation::actioncontrollers>;
 
-static bool swap_actions(Animation *animation, uint16_t a, uint16_t b) {
-    bool swapped = Actions::swap(animation, a, b);
+template <class Records, class Index> static bool swap(Animation *animation, Index a, Index b) {
+    bool swapped = Records::swap(animation, a, b);
     anm.revision += swapped;
     return swapped;
 }
@@ -25,8 +28,26 @@ static const ScriptMember kAnimation[] = {
     method("GetActionIndex", Actions::index),
     method("RemoveAction", AnimationRemoveAction),
     method("RemoveActionAt", Actions::remove<AnimationRemoveAction>),
-    method("SwapActions", swap_actions),
+    method("SwapActions", swap<Actions, uint16_t>),
+    method("AddActionController", AnimationAddActionController),
+    method("GetActionController", ActionControllers::find),
+    method("GetActionControllerAt", ActionControllers::get),
+    method("GetActionControllerIndex", ActionControllers::index),
+    method("SetActionControllerIndex", ActionControllers::set_index),
+    method("RemoveActionController", AnimationRemoveActionController),
+    method("RemoveActionControllerAt", ActionControllers::remove<AnimationRemoveActionController>),
+    method("SwapActionControllers", swap<ActionControllers, uint8_t>),
+    method("AddSequence", AnimationAddSequence),
+    method("GetSequence", Sequences::find),
+    method("GetSequenceAt", Sequences::get),
+    method("GetSequenceIndex", Sequences::index),
+    method("SetSequenceIndex", Sequences::set_index),
+    method("RemoveSequence", AnimationRemoveSequence),
+    method("RemoveSequenceAt", Sequences::remove<AnimationRemoveSequence>),
+    method("SwapSequences", Sequences::swap),
     method("ActionsUpdate", AnimationActionsUpdate),
+    method("ActionControllersUpdate", AnimationActionControllersUpdate),
+    method("SequencesUpdate", AnimationSequencesUpdate),
 };
 
 static const ScriptClass kClasses[] = {script_class<Animation>("Animation", kAnimation)};

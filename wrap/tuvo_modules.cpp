@@ -16,6 +16,9 @@ extern const ScriptModule kUtilsModule;
 extern const ScriptModule kValuesModule;
 
 extern const ScriptModule kAbilityModule;
+extern const ScriptModule kActionClipModule;
+extern const ScriptModule kActionControllerModule;
+extern const ScriptModule kActionLayerModule;
 extern const ScriptModule kActionModule;
 extern const ScriptModule kAnchorConstraintModule;
 extern const ScriptModule kAngularJointConstraintModule;
@@ -31,6 +34,9 @@ extern const ScriptModule kBoneModule;
 extern const ScriptModule kBoundsModule;
 extern const ScriptModule kCameraModule;
 extern const ScriptModule kChannelModule;
+extern const ScriptModule kClipGroupModule;
+extern const ScriptModule kCommentModule;
+extern const ScriptModule kControllerModule;
 extern const ScriptModule kColliderModule;
 extern const ScriptModule kCollisionLayerModule;
 extern const ScriptModule kConnectionModule;
@@ -73,6 +79,7 @@ extern const ScriptModule kRouteModule;
 extern const ScriptModule kSamplerModule;
 extern const ScriptModule kSceneModule;
 extern const ScriptModule kScriptModule;
+extern const ScriptModule kSequenceModule;
 extern const ScriptModule kShaderModule;
 extern const ScriptModule kSkeletalMeshModule;
 extern const ScriptModule kSkeletonModule;
@@ -86,9 +93,14 @@ extern const ScriptModule kSoundModule;
 extern const ScriptModule kSoundSourceModule;
 extern const ScriptModule kStaticMeshModule;
 extern const ScriptModule kStreamModule;
+extern const ScriptModule kStripFolderModule;
+extern const ScriptModule kStripGroupModule;
+extern const ScriptModule kStripModule;
+extern const ScriptModule kStripSectionModule;
 extern const ScriptModule kTexmapModule;
 extern const ScriptModule kTextureModule;
 extern const ScriptModule kTrackModule;
+extern const ScriptModule kTransitionModule;
 extern const ScriptModule kTwistConstraintModule;
 extern const ScriptModule kUtilityModule;
 extern const ScriptModule kVariableModule;
@@ -165,6 +177,18 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kZoneModule,
         &kConnectionModule,
         &kRouteModule,
+        &kActionLayerModule,
+        &kActionClipModule,
+        &kClipGroupModule,
+        &kCommentModule,
+        &kTransitionModule,
+        &kControllerModule,
+        &kActionControllerModule,
+        &kSequenceModule,
+        &kStripFolderModule,
+        &kStripSectionModule,
+        &kStripGroupModule,
+        &kStripModule,
         &kSoundBufferModule,
         &kSoundSourceModule,
         &kSoundGroupModule,

@@ -5,6 +5,11 @@
 
 static const char *get_name(RenderLayer *layer) { return layer->name; }
 
+static void set_camera(RenderLayer *layer, Camera *camera) {
+    layer->camera = camera;
+    layer->place = nullptr;
+}
+
 static const ScriptMember kRenderLayer[] = {
     reference("scene", &RenderLayer::scene),
     flags("occlusion_mask", &RenderLayer::occlusion_mask).saved(),
@@ -15,7 +20,7 @@ static const ScriptMember kRenderLayer[] = {
     property("name", "char *", get_name, RenderLayerSetName),
     number("uid", &RenderLayer::uid, kReadOnly).records(ScriptMember::kNever),
 
-    method("SetCamera", [](RenderLayer *layer, Camera *camera) { layer->camera = camera; }),
+    method("SetCamera", set_camera),
     method("SetMaterial", [](RenderLayer *layer, Material *material) { layer->material = material; }),
 };
 

@@ -3,6 +3,7 @@
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/navigation/tuvo_navigation.h"
+#include "objs/object/tuvo_objecttext.h"
 #include "objs/scene/tuvo_entity.h"
 #include "objs/scene/tuvo_sceneray.h"
 #include "objs/sound/tuvo_audiopreset.h"

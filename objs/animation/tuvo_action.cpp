@@ -3,6 +3,7 @@
 #include "objs/animation/tuvo_anm.h"
 #include "objs/animation/tuvo_channelpath.h"
 #include "objs/base/tuvo_profiler.h"
+#include "objs/base/tuvo_rename.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/base/tuvo_uidmap.h"
 #include "objs/bind/tuvo_bind.h"
@@ -27,12 +28,7 @@ void ActionFree(Action *action) {
     RefFree(action);
 }
 
-void ActionSetName(Action *action, const char *name) {
-    const Animation &animation = *action->animation;
-    utils_make_unique_name(
-        action->name, name, [&](const char *wanted) { return AnimationGetAction(&animation, wanted); },
-        animation.actions);
-}
+void ActionSetName(Action *action, const char *name) { ListRename(action, name, action->animation->actions); }
 
 // The drives from the first one on lay elsewhere before.
 static void place_drives(Action *action, size_t first, const ChannelDrive *before) {

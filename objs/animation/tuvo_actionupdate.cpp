@@ -153,12 +153,15 @@ template <class T> static void blend_number(T *field, float value, BlendMode mod
 }
 
 static Transform take_apart(const mat4 &matrix) {
-    Transform parts = {.rotation = {0, 0, 0, 1}, .basis_matrix = matrix};
+    static constexpr vec4 kNoTurn = {0, 0, 0, 1};
+    Transform parts = {
+        .rotation = kNoTurn, .basis_matrix = matrix, .turn = {kNoTurn, true}, .axes = mat3_identity()};
     TransformDecompose(&parts, true);
     return parts;
 }
 
 static mat4 blend(const mat4 &from, const mat4 &to, float weight) {
+    if (weight == 1) return to;
     Transform a = take_apart(from), b = take_apart(to);
     a.location = VecLerp(a.location, b.location, weight);
     a.rotation = QuatToVec4(quat_blend(Vec4ToQuat(a.rotation), Vec4ToQuat(b.rotation), weight));
@@ -221,10 +224,11 @@ void ActionUpdateC(Action *action, float time, float loop, bool actuators, Blend
     action->flags &= ~kActionCulled;
     bool backwards = std::fmod(std::trunc(loop), 2.0f) != 0;
     each_drive(action, armature, [&](ChannelDrive *drive) {
-        Channel *channel = drive->channel;
-        const Curve *curve = ChannelGetCurve(channel);
+        const Curve *curve = drive->curve;
+        if (!curve) curve = ChannelGetCurve(drive->channel);
         drive->value = CurveEvaluate(curve, time, drive->cycle_mode, drive->flags & kChannelNormalize);
         if (!actuators || !drive->has_handler) return;
+        Channel *channel = drive->channel;
         rearm_actuators(channel, time, backwards);
         ChannelEvaluateActuators(channel, curve, time, backwards);
     });

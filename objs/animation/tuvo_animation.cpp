@@ -1,23 +1,22 @@
 #include "objs/object/tuvo_animation.h"
 
-#include "objs/animation/tuvo_action.h"
+#include "objs/animation/tuvo_actioncontroller.h"
 #include "objs/animation/tuvo_anm.h"
+#include "objs/animation/tuvo_sequence.h"
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_uidmap.h"
 
 void AnimationFree(Animation *animation) {
     LvmInvalidate(animation);
     AnimationRemoveAction(animation, nullptr);
+    AnimationRemoveActionController(animation, nullptr);
+    AnimationRemoveSequence(animation, nullptr);
     AnmRemoveAnimation(animation);
 }
 
 Action *AnimationAddAction(Animation *animation, const char *text) {
-    Action *action = ActionNew(animation, text);
-    if (!ListAdd(&animation->actions, action)) {
-        ActionFree(action);
-        return nullptr;
-    }
-    ++anm.revision;
+    Action *action = ListAddOwned(&animation->actions, ActionNew(animation, text), ActionFree);
+    anm.revision += action != nullptr;
     return action;
 }
 
@@ -32,6 +31,39 @@ static void free_action(Action *action) {
 
 bool AnimationRemoveAction(Animation *animation, Action *action) {
     return ListFree(&animation->actions, action, free_action);
+}
+
+ActionController *AnimationAddActionController(Animation *animation, const char *text) {
+    ActionController *aco = ListAddOwned(&animation->actioncontrollers, ActionControllerNew(animation, text),
+                                         ActionControllerFree);
+    anm.revision += aco != nullptr;
+    anm_follow_direction(animation);
+    return aco;
+}
+
+static void free_actioncontroller(ActionController *aco) {
+    ++anm.revision;
+    anm_follow_direction(aco->animation);
+    ActionControllerFree(aco);
+}
+
+bool AnimationRemoveActionController(Animation *animation, ActionController *aco) {
+    return ListFree(&animation->actioncontrollers, aco, free_actioncontroller);
+}
+
+Sequence *AnimationAddSequence(Animation *animation, const char *text) {
+    Sequence *sequence = ListAddOwned(&animation->sequences, SequenceNew(animation, text), SequenceFree);
+    anm_follow_direction(animation);
+    return sequence;
+}
+
+static void free_sequence(Sequence *sequence) {
+    anm_follow_direction(sequence->animation);
+    SequenceFree(sequence);
+}
+
+bool AnimationRemoveSequence(Animation *animation, Sequence *sequence) {
+    return ListFree(&animation->sequences, sequence, free_sequence);
 }
 
 // An action may rest while its object is out of view.
@@ -54,6 +86,33 @@ void AnimationActionsUpdate(Animation *animation) {
     }
 }
 
+void AnimationActionControllersUpdate(Animation *animation) {
+    ProfilerZone zone("AnimationActionControllersUpdate");
+    RefHold hold;
+    ListWalk walk(&animation->actioncontrollers);
+    while (ActionController *aco = walk.next()) ActionControllerUpdate(aco, false);
+}
+
+void AnimationSequencesUpdate(Animation *animation) {
+    ProfilerZone zone("AnimationSequencesUpdate");
+    RefHold hold;
+    ListWalk walk(&animation->sequences);
+    while (Sequence *sequence = walk.next()) {
+        if (sequence->state == kPlay) SequenceUpdate(sequence);
+    }
+}
+
+static void translate_triggers(Sequence *sequence) {
+    for (StripFolder *folder : sequence->stripfolders) {
+        for (StripGroup *group : folder->stripgroups) {
+            for (Strip *strip : group->strips) {
+                auto *trigger = StripGetData<StripTrigger>(strip);
+                if (trigger && trigger->command) trigger->command = UidMapTranslate(*trigger->command);
+            }
+        }
+    }
+}
+
 void AnimationMoveToScene(Animation *animation, const Scene &from, const Scene &to) {
     if (!from.asset || !to.asset) return;
     UidMap uids("");
@@ -64,15 +123,22 @@ void AnimationMoveToScene(Animation *animation, const Scene &from, const Scene &
             if (code != channel->code) channel_set_code(channel, code);
         }
     }
+    for (Sequence *sequence : animation->sequences) translate_triggers(sequence);
 }
 
 void AnimationWriteLua(const Animation &animation, const char *owner, LuaText *text) {
-    if (!animation.actions.count) return;
+    if (!animation.actions.count && !animation.actioncontrollers.count && !animation.sequences.count) return;
     LuaTextLocal(text, "anm", "%s.animation", owner);
     for (const Action *action : animation.actions) {
-        Named shown = utils_text_name(*action);
-        LuaTextLocal(text, "act", "anm:AddAction(%q)", &shown);
-        if (*action->name != *shown.name) LuaTextPrint(text, "act.name=%q\n", action->name);
+        LuaTextAdd(text, "act", "anm:AddAction", *action);
         ActionWriteLua(action, text);
+    }
+    for (const ActionController *aco : animation.actioncontrollers) {
+        LuaTextAdd(text, "aco", "anm:AddActionController", *aco);
+        ActionControllerWriteLua(*aco, text);
+    }
+    for (const Sequence *sequence : animation.sequences) {
+        LuaTextAdd(text, "sqe", "anm:AddSequence", *sequence);
+        SequenceWriteLua(*sequence, text);
     }
 }

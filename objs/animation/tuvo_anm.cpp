@@ -1,6 +1,7 @@
 #include "objs/animation/tuvo_anm.h"
 
 #include "objs/animation/tuvo_action.h"
+#include "objs/animation/tuvo_sequence.h"
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/lib/tuvo_lib.h"
@@ -58,6 +59,32 @@ static void update_scene(Scene *scene, bool selected_only) {
     }
 }
 
+void anm_follow_direction(Animation *animation) {
+    bool is_listed = ListIndex(anm.directed, animation) >= 0;
+    bool is_directed = animation->actioncontrollers.count || animation->sequences.count;
+    if (is_directed && !is_listed) ListAdd(&anm.directed, animation);
+    if (!is_directed && is_listed) ListRemove(&anm.directed, animation);
+}
+
+static bool is_selected(const Animation &animation) {
+    return animation.object ? animation.object->flags & kObjectSelected : !has_selection(*animation.scene);
+}
+
+// What they would add to a scene that is being freed would never go.
+static bool is_ending(const Animation &animation) {
+    const Scene *scene = animation.object ? animation.object->scene : animation.scene;
+    return !scene || scene->end != Scene::kNone;
+}
+
+static void direct(bool selected_only) {
+    ListWalk walk(&anm.directed);
+    while (Animation *animation = walk.next()) {
+        if (is_ending(*animation) || (selected_only && !is_selected(*animation))) continue;
+        AnimationActionControllersUpdate(animation);
+        AnimationSequencesUpdate(animation);
+    }
+}
+
 void AnmUpdate(List<Scene> *scenes, bool selected_only) {
     if (anm.update_time == app_run.stats.app_time) return;
     anm.update_time = app_run.stats.app_time;
@@ -67,6 +94,7 @@ void AnmUpdate(List<Scene> *scenes, bool selected_only) {
     ListWalk walk(scenes);
     while (Scene *scene = walk.next()) update_scene(scene, selected_only);
     AnmProcessQueue();
+    direct(selected_only);
 }
 
 void AnmRewind() {
@@ -75,5 +103,6 @@ void AnmRewind() {
             action->sync_time = -1e9f;
             for (Channel *channel : action->channels) ChannelSeek(channel, 0);
         }
+        for (Sequence *sequence : animation->sequences) SequenceSeek(sequence, 0);
     }
 }

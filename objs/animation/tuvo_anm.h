@@ -5,18 +5,20 @@
 
 struct _Anm {
     List<Animation, uint32_t> animations;
-    uint32_t revision = 0; // counts what comes and goes among animations, actions and channels
-    float update_time = 0; // App time of the latest pass
+    List<Animation, uint32_t> directed; // those with action controllers or sequences
+    uint32_t revision = 0;              // counts what comes and goes among animations, actions and channels
+    float update_time = 0;              // App time of the latest pass
 };
 
 extern _Anm anm;
 
 void AnmFree(); // once all scenes are gone
 
-// The action pass, once for each App time. With selected_only, scenes in which something is selected animate
-// that and nothing else.
+// The passes, once for each App time: all actions, then all action controllers and sequences. With
+// selected_only, scenes in which something is selected animate that and nothing else.
 void AnmUpdate(List<Scene> *scenes, bool selected_only);
-void AnmRewind(); // all actions, before the App starts
+void anm_follow_direction(Animation *animation); // it got an action controller or a sequence, or lost one
+void AnmRewind();                                // all actions, before the App starts
 
 // Null when it isn't there. Whoever gets one may edit it, so its scene is saved next time.
 Animation *AnmGetAnimationAt(uint32_t index);

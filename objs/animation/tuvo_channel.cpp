@@ -3,6 +3,7 @@
 #include "objs/animation/tuvo_action.h"
 #include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_profiler.h"
+#include "objs/base/tuvo_rename.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/base/tuvo_uidmap.h"
 #include "objs/bind/tuvo_bind.h"
@@ -40,10 +41,7 @@ Handler *ChannelGetHandler(Channel *channel) {
 }
 
 void ChannelSetName(Channel *channel, const char *name) {
-    const Action &action = *channel->action;
-    utils_make_unique_name(
-        channel->name, name, [&](const char *wanted) { return ListFind(action.channels, wanted); },
-        action.channels);
+    ListRename(channel, name, channel->action->channels);
 }
 
 void channel_set_code(Channel *channel, std::string code) {

@@ -147,7 +147,7 @@ int32_t AppStart(const char *package_path, const char *password, int32_t key_siz
     return app->orientation;
 }
 
-bool AppIsListener(const Object &object) { return app && app->listener.object == &object; }
+Object *AppGetListener() { return app ? +app->listener.object : nullptr; }
 
 bool AppHasProject() { return lib && !lib->root.empty(); }
 

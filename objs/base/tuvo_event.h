@@ -7,6 +7,8 @@
 #include "objs/math/tuvo_types.h"
 
 struct Action;
+struct ActionClip;
+struct ActionController;
 struct Camera;
 struct Channel;
 struct Collider;
@@ -18,6 +20,8 @@ struct PhysicMaterial;
 struct PhysicObject;
 struct RenderLayer;
 struct Scene;
+struct Sequence;
+struct Strip;
 
 enum EventType : int32_t {
     kOnStart,
@@ -81,6 +85,10 @@ struct EventRecords {
     RefOf<Action> action;
     RefOf<Channel> channel;
     int32_t actuator_index = -1; // in the channel's list
+    RefOf<ActionController> actioncontroller;
+    RefOf<ActionClip> actionclip;
+    RefOf<Sequence> sequence;
+    RefOf<Strip> strip;
 };
 
 // What an event raised inside another one puts back when it is over.

@@ -45,6 +45,13 @@ template <class T, class Count> bool ListAdd(List<T, Count> *list, T *item) {
     return true;
 }
 
+// For records that the list owns: null, and the record is freed, when the list is full.
+template <class T, class Count, class Free> T *ListAddOwned(List<T, Count> *list, T *item, Free free_item) {
+    if (ListAdd(list, item)) return item;
+    free_item(item);
+    return nullptr;
+}
+
 // Searched from the last; -1 when absent.
 template <class T, class Count> int64_t ListIndex(const List<T, Count> &list, const T *item) {
     for (int64_t i = int64_t(list.count) - 1; i >= 0; --i) {

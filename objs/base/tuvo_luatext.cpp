@@ -1,5 +1,7 @@
 #include "objs/base/tuvo_luatext.h"
 
+#include "objs/base/tuvo_utils.h"
+
 #include <algorithm>
 #include <charconv>
 #include <cmath>
@@ -151,4 +153,11 @@ void LuaTextItem(LuaText *text) {
     list->start = text->out->size;
     list->outer_locals = text->locals.size();
     list->is_inside = true;
+}
+
+void LuaTextAdd(LuaText *text, std::string_view variable, std::string_view method, const Named &record,
+                std::string_view more) {
+    Named shown = utils_text_name(record);
+    LuaTextLocal(text, variable, "%s(%q%s)", method, &shown, more);
+    if (*record.name != *shown.name) LuaTextPrint(text, "%s.name=%q\n", variable, record.name);
 }

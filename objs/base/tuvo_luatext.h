@@ -16,6 +16,7 @@
 #include <vector>
 
 struct LuaTextList;
+struct Named;
 
 struct LuaText {
     Stream *out = nullptr;
@@ -172,3 +173,8 @@ template <class... Values> void LuaTextLocal(LuaText *text, std::string_view var
     LuaTextPrint(text, format, values...);
     LuaTextPrint(text, "\n");
 }
+
+// A named record that its owner makes, as "act=anm:AddAction("walk@7")", whatever its name holds. More
+// arguments follow behind a ',': LuaTextAdd(text, "acc", "acl:AddActionClip", *clip, ",4").
+void LuaTextAdd(LuaText *text, std::string_view variable, std::string_view method, const Named &record,
+                std::string_view more = "");

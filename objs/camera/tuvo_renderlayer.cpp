@@ -1,5 +1,6 @@
 #include "objs/camera/tuvo_renderlayer.h"
 
+#include "objs/base/tuvo_rename.h"
 #include "objs/object/tuvo_scene.h"
 
 #include <algorithm>
@@ -19,9 +20,7 @@ void RenderLayerFree(RenderLayer *layer) {
 }
 
 void RenderLayerSetName(RenderLayer *layer, const char *name) {
-    const List<RenderLayer> &layers = layer->scene->renderlayers;
-    utils_make_unique_name(
-        layer->name, name, [&](const char *wanted) { return ListFind(layers, wanted); }, layers);
+    ListRename(layer, name, layer->scene->renderlayers);
 }
 
 RenderLayer *SceneAddRenderLayer(Scene *scene, const char *name, int mask) {

@@ -50,6 +50,7 @@ struct RenderLayer : Named {
     int32_t cap = 0;
     uint32_t occlusion_mask = 0;
     RefOf<Camera> camera;
+    RefOf<Object> place; // that the view is from; null for the camera's own
     AssetUse<Material> material;
     int32_t sorting_method = kRenderList;
     std::vector<RenderItem> renderlist; // of the latest frame

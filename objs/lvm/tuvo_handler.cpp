@@ -136,6 +136,12 @@ static constexpr struct {
      name_of_named<&AppEvent::particleemitter>},
     {kThisAction, push_record<&AppEvent::action>, "action", name_of_named<&AppEvent::action>},
     {kThisChannel, push_record<&AppEvent::channel>, "channel", name_of_named<&AppEvent::channel>},
+    {kThisActionController, push_record<&AppEvent::actioncontroller>, "action controller",
+     name_of_named<&AppEvent::actioncontroller>},
+    {kThisActionClip, push_record<&AppEvent::actionclip>, "action clip",
+     name_of_named<&AppEvent::actionclip>},
+    {kThisSequence, push_record<&AppEvent::sequence>, "sequence", name_of_named<&AppEvent::sequence>},
+    {kThisStrip, push_record<&AppEvent::strip>, "strip", name_of_named<&AppEvent::strip>},
     {kThisTouche, push_slot<&AppInput::touches>},
     {kThisGamepad, push_slot<&AppInput::gamepads>},
 };

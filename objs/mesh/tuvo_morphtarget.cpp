@@ -1,6 +1,7 @@
 #include "objs/mesh/tuvo_morphtarget.h"
 
 #include "objs/base/tuvo_log.h"
+#include "objs/base/tuvo_rename.h"
 #include "objs/bind/tuvo_bind.h"
 
 MorphTarget *MorphTargetNew(DynamicMesh *owner, const char *text) {
@@ -16,9 +17,7 @@ void MorphTargetFree(MorphTarget *target) {
 }
 
 void MorphTargetRename(MorphTarget *target, const char *name) {
-    const auto &siblings = target->dynamicmesh->morph_targets;
-    utils_make_unique_name(
-        target->name, name, [&](const char *wanted) { return ListFind(siblings, wanted); }, siblings);
+    ListRename(target, name, target->dynamicmesh->morph_targets);
 }
 
 // Of a mesh whose vertices are lost nobody knows how many there were.

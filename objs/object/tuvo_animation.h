@@ -31,7 +31,15 @@ Action *AnimationAddAction(Animation *animation, const char *text); // "name" or
 Action *AnimationGetAction(const Animation *animation, const char *key); // by uid or name
 bool AnimationRemoveAction(Animation *animation, Action *action);        // null removes all
 
+// The same of action controllers and sequences.
+ActionController *AnimationAddActionController(Animation *animation, const char *text);
+bool AnimationRemoveActionController(Animation *animation, ActionController *aco);
+Sequence *AnimationAddSequence(Animation *animation, const char *text);
+bool AnimationRemoveSequence(Animation *animation, Sequence *sequence);
+
 void AnimationActionsUpdate(Animation *animation);
+void AnimationActionControllersUpdate(Animation *animation);
+void AnimationSequencesUpdate(Animation *animation); // of those that play
 
 // The channels that look the scene up find the other one instead.
 void AnimationMoveToScene(Animation *animation, const Scene &from, const Scene &to);

@@ -5,6 +5,8 @@
 
 #include <string_view>
 
+struct Entity;
+
 enum ObjectSaveFlag : uint32_t {
     fRename = 1, // a name that is taken gives way to a free one
     fData = 2,   // the kind's record
@@ -30,15 +32,15 @@ void ObjectWriteLua(const Object &object, uint32_t save_flags, LuaText *text);
 // ObjectWriteLua does that itself.
 void ObjectWriteTies(const Object &object, LuaText *text);
 
-bool AppIsListener(const Object &object); // the one from which sound is heard
+Object *AppGetListener(); // from which sound is heard
+void AppSetListener(Object *object);
 
 void ObjectRunLua(Scene *scene, std::string_view text); // such a text, in the main state
 // Runs one as a copy: its records get uids of their own. Gives the first object, which stands where the
 // matrix says if there is one; null when there is none.
 Object *ObjectCopyLua(Scene *scene, std::string_view text, const mat4 *basis = nullptr);
 
-// Copies the entity's objects into the scene. Gives the first one, which stands where the matrix says; null
-// when there is none.
-Object *SceneAddEntity(Scene *scene, const struct Entity &entity, const mat4 &place);
+// Copies the entity's objects into the scene, as above. See objs/scene/tuvo_entity.h.
+Object *SceneAddEntity(Scene *scene, const Entity &entity, const mat4 &place);
 
 Object *ObjectDuplicate(const Object &object, uint32_t save_flags); // null when there is nothing to copy

@@ -291,6 +291,13 @@ int32_t PhysicObjectGetActivationState(const PhysicObject *physicobject) {
     return object ? object->getActivationState() : int32_t(kDeactivated);
 }
 
+vec3 PhysicObjectGetVelocity(const PhysicObject *physicobject) {
+    const vec3 *velocity = physicobject->softbody    ? SoftBodyGetVelocity(physicobject->softbody, -1)
+                           : physicobject->rigidbody ? RigidBodyGetLinearVelocity(physicobject->rigidbody)
+                                                     : nullptr;
+    return velocity ? *velocity : vec3();
+}
+
 void PhysicObjectApplySurface(PhysicObject *physicobject) {
     btCollisionObject *object = physicobject->collision_object;
     if (!object) return;

@@ -112,6 +112,8 @@ bool PhysicObjectIsKinematic(const PhysicObject *physicobject); // moved by its 
 
 int32_t PhysicObjectGetActivationState(const PhysicObject *physicobject); // kDeactivated until it is built
 
+vec3 PhysicObjectGetVelocity(const PhysicObject *physicobject); // of a soft body its nodes' mean
+
 void PhysicObjectApplySurface(PhysicObject *physicobject); // after a change of friction or restitution
 void PhysicObjectSetMaterialCallback(PhysicObject *physicobject, bool on);
 // Two PhysicObjects, or one and whoever else has a mask and a filter.

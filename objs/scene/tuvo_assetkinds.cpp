@@ -1,4 +1,5 @@
 // Every loop over the kinds of asset runs in this order or in its reverse.
+#include "objs/animation/tuvo_controller.h"
 #include "objs/base/tuvo_column.h"
 #include "objs/curve/tuvo_track.h"
 #include "objs/lvm/tuvo_script.h"
@@ -122,5 +123,10 @@ constinit AssetKind asset_kinds[kAssetKindCount] = {
         .free = column<ArmatureFree>,
         .write = column<ArmatureWriteLua>,
     },
-    {.type = AssetType::kController, .name = "Controller"},
+    {
+        .type = AssetType::kController,
+        .name = "Controller",
+        .free = column<ControllerFree>,
+        .write = column<ControllerWriteLua>,
+    },
 };

@@ -80,7 +80,7 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
     if (save_flags & fPhysicsData) write_physics(object, text);
     if (save_flags & fVariables) VariablesWriteLua(object.variables, "obj", text);
     if (save_flags & fAnimations) AnimationWriteLua(object.animation, "obj", text);
-    if (AppIsListener(object)) LuaTextPrint(text, "App.listener.object=obj\n");
+    if (AppGetListener() == &object) LuaTextPrint(text, "App.listener.object=obj\n");
 }
 
 template <class Visit> static void visit_written(const Object &object, uint32_t save_flags, Visit visit) {

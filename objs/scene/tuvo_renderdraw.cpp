@@ -1,4 +1,5 @@
 // Draws render layers.
+#include "objs/base/tuvo_scope.h"
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/material/tuvo_drawpass.h"
 #include "objs/mesh/tuvo_mesh.h"
@@ -12,10 +13,15 @@
 // Whether the matrices in force are those of the event block's camera.
 static bool is_set_up;
 
+// Whose place the event block's camera is at.
+static RefOf<Object> eye;
+
+static Object *get_eye(const RenderLayer &layer) { return layer.place ? +layer.place : layer.camera->object; }
+
 static void select_matrices(MatrixMode mode) { gfx->matrix_mode = mode.value; }
 
 static void look_through(Camera *camera) {
-    const mat4 &model = camera->object->model_matrix;
+    const mat4 &model = eye->model_matrix;
     camera->position = mat4_get_loc(model);
     camera->direction = VecNormalizeFast(Vec4ToVec3(model.r2));
     app_event.camera = camera;
@@ -62,6 +68,7 @@ static void draw_full_screen(RenderLayer *layer) {
     app_event.camera = nullptr;
     std::optional<DrawView> view;
     if (Camera *camera = layer->camera) {
+        eye = get_eye(*layer);
         look_through(camera);
         view = {camera->position, camera->direction};
         ObjectRaise(camera->object, kOnDraw);
@@ -140,14 +147,22 @@ static void draw_items(RenderLayer *layer, const DrawView &view) {
     }
 }
 
+static bool begins_pass(const RenderLayer &layer) {
+    return layer.camera && (layer.camera != app_event.camera || get_eye(layer) != eye);
+}
+
 void RenderLayerDraw(RenderLayer *layer) {
     ProfilerZone zone("RenderLayerDraw");
     RefHold hold;
-    if (layer->material || (layer->camera && layer->camera != app_event.camera)) RenderPassEnd();
+    if (layer->material || begins_pass(*layer)) RenderPassEnd();
     if (MaterialIsUsable(layer->material)) return draw_full_screen(layer);
 
     Camera *camera = layer->camera ? layer->camera : app_event.camera;
     if (!camera) return;
+    if (layer->camera) eye = get_eye(*layer);
+    if (!eye) eye = camera->object;
+    std::optional<Holding<mat4>> view;
+    if (eye != camera->object) view.emplace(&camera->view_matrix, mat4_inverse(eye->model_matrix));
     if (camera != app_event.camera || !is_set_up) set_up(camera);
     RenderListBuild(layer, *camera);
     ObjectRaise(camera->object, kOnDraw);

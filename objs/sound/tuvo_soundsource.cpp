@@ -1,6 +1,7 @@
 #include "objs/sound/tuvo_soundsource.h"
 
 #include "objs/object/tuvo_objectplace.h"
+#include "objs/physics/tuvo_physicobject.h"
 #include "objs/sound/tuvo_sfx.h"
 
 #include <algorithm>
@@ -131,6 +132,7 @@ void SoundSourceSync(SoundSource *source) {
 vec3 SoundGetDirection(const Object &object) { return VecNormalizeFast(-Vec4ToVec3(object.model_matrix.r2)); }
 
 vec3 SoundGetVelocity(const Object &object, vec3 position) {
+    if (object.physicobject) return PhysicObjectGetVelocity(object.physicobject);
     if (position == vec3()) return {};
     return (mat4_get_loc(object.model_matrix) - position) / (app_run.stats.delta_time + 0.001f);
 }

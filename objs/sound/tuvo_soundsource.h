@@ -137,10 +137,11 @@ bool SoundSourceEnableStreaming(SoundSource *source, uint8_t count, uint16_t siz
 bool SoundSourceSetStreamingBuffers(SoundSource *source, uint8_t count, uint16_t size);
 bool SoundSourceDisableStreaming(SoundSource *source);
 
-vec3 SoundGetDirection(const Object &object);               // its -Z axis
-vec3 SoundGetVelocity(const Object &object, vec3 position); // since it was there; (0, 0, 0) for nowhere
-void SoundSourceSendPlace(SoundSource *source);             // to OpenAL, with its velocity
-void SoundSourcesUpdate(vec3 listener);                     // the sound pass
+vec3 SoundGetDirection(const Object &object); // its -Z axis
+// Of its body, or else since it was at the position; (0, 0, 0) when that is nowhere.
+vec3 SoundGetVelocity(const Object &object, vec3 position);
+void SoundSourceSendPlace(SoundSource *source); // to OpenAL, with its velocity
+void SoundSourcesUpdate(vec3 listener);         // the sound pass
 
 void SoundSourceSetParameter(SoundSource *source, const SourceParameter &parameter, float value);
 void SoundSourceSetParameters(SoundSource *source, const SourceParameters &values);

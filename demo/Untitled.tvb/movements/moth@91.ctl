@@ -1,0 +1,73 @@
+local ctl=Controller.New("movements/moth")
+ctl.flags=0
+local acl=ctl:AddActionLayer("way@2")
+acl.flags=1
+acl.weight=1.000000
+local acc=acl:AddActionClip("fly@4",0)
+acc.flags=0
+acc:SetMotion("fly",1.000000)
+--{{
+acc.location=Vec3:Set(0.000000,0.000000,0.000000)
+--}}
+acl:SetEntry(acc)
+acc=acl:AddActionClip("rest@5",0)
+acc.flags=0
+acc:SetMotion("rest",1.000000)
+--{{
+acc.location=Vec3:Set(0.000000,0.000000,0.000000)
+--}}
+local tra=acl:AddTransition("@7")
+tra:SetLink(acl:GetActionClip("5"),acl:GetActionClip("4"))
+tra.threshold=0.000000
+tra.duration=2.000000
+tra.offset=0.000000
+tra.flags=3
+tra:AddCondition()
+tra:SetCondition(0,1,7,false,0.000000)
+tra=acl:AddTransition("@6")
+tra:SetLink(acl:GetActionClip("4"),acl:GetActionClip("5"))
+tra.threshold=0.000000
+tra.duration=3.000000
+tra.offset=0.000000
+tra.flags=3
+tra:AddCondition()
+tra:SetCondition(0,1,0,false,0.000000)
+acl=ctl:AddActionLayer("wings@3")
+acl.flags=1
+acl.weight=1.000000
+acc=acl:AddActionClip("beat@8",0)
+acc.flags=0
+acc:SetMotion("beat",1.000000)
+--{{
+acc.location=Vec3:Set(0.000000,0.000000,0.000000)
+--}}
+acl:SetEntry(acc)
+acc=acl:AddActionClip("fold@9",0)
+acc.flags=0
+acc:SetMotion("fold",1.000000)
+--{{
+acc.location=Vec3:Set(0.000000,0.000000,0.000000)
+--}}
+tra=acl:AddTransition("@11")
+tra:SetLink(acl:GetActionClip("9"),acl:GetActionClip("8"))
+tra.threshold=0.000000
+tra.duration=0.300000
+tra.offset=0.000000
+tra.flags=3
+tra:AddCondition()
+tra:SetCondition(0,1,7,false,0.000000)
+tra=acl:AddTransition("@10")
+tra:SetLink(acl:GetActionClip("8"),acl:GetActionClip("9"))
+tra.threshold=0.000000
+tra.duration=4.000000
+tra.offset=0.000000
+tra.flags=3
+tra:AddCondition()
+tra:SetCondition(0,1,0,false,0.000000)
+local var=ctl:AddVariable("lit@1",98)
+var.step=0.000000
+var.range=Vec2:Set(0.000000,0.000000)
+var.read_only=false
+var.uniform=false
+var.constant=false
+if var then var._bool=true end

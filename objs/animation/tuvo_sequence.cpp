@@ -1,0 +1,235 @@
+#include "objs/animation/tuvo_sequence.h"
+
+#include "objs/base/tuvo_profiler.h"
+#include "objs/base/tuvo_rename.h"
+#include "objs/base/tuvo_scope.h"
+#include "objs/bind/tuvo_bind.h"
+#include "objs/lvm/tuvo_raise.h"
+
+#include <algorithm>
+#include <cmath>
+
+Sequence *SequenceNew(Animation *animation, const char *text) {
+    Sequence *sequence = new Sequence;
+    utils_parse_name_uid(sequence, text);
+    sequence->animation = animation;
+    sequence->handler.type = AssetTag(".sqe");
+    return sequence;
+}
+
+void SequenceFree(Sequence *sequence) {
+    HandlerClear(&sequence->handler);
+    SequenceRemoveStripFolder(sequence, nullptr);
+    RefFree(sequence);
+}
+
+void SequenceSetName(Sequence *sequence, const char *name) {
+    ListRename(sequence, name, sequence->animation->sequences);
+}
+
+// Playing
+
+static void raise(Sequence *sequence, int event) {
+    EventRaise(&sequence->handler, event, kThisSequence, [&] { app_event.sequence = sequence; });
+}
+
+template <class Visit> static void each_group(Sequence *sequence, Visit visit) {
+    ListWalk folders(&sequence->stripfolders);
+    while (StripFolder *folder = folders.next()) {
+        ListWalk groups(&folder->stripgroups);
+        while (StripGroup *group = groups.next()) visit(group);
+    }
+}
+
+bool SequencePlay(Sequence *sequence) {
+    int before = std::exchange(sequence->state, int32_t(kPlay));
+    if (before == kPlay) return false;
+    ProfilerZone zone("SequencePlay");
+    sequence->sync_time = app_run.stats.app_time;
+    raise(sequence, before == kPause ? kOnResume : kOnPlay);
+    return true;
+}
+
+bool SequencePause(Sequence *sequence) {
+    if (std::exchange(sequence->state, int32_t(kPause)) == kPause) return false;
+    ProfilerZone zone("SequencePause");
+    raise(sequence, kOnPause);
+    return true;
+}
+
+void SequenceArm(Sequence *sequence) {
+    if (std::exchange(sequence->is_arming, true)) return; // it plays itself
+    each_group(sequence, StripGroupArm);
+    sequence->is_arming = false;
+}
+
+bool SequenceStop(Sequence *sequence) {
+    if (std::exchange(sequence->state, int32_t(kStop)) == kStop) return false;
+    ProfilerZone zone("SequenceStop");
+    sequence->playback_time = 0;
+    SequenceArm(sequence);
+    raise(sequence, kOnStop);
+    return true;
+}
+
+void SequenceSetState(Sequence *sequence, int state) {
+    if (state == kStop) SequenceStop(sequence);
+    if (state == kPlay) SequencePlay(sequence);
+    if (state == kPause) SequencePause(sequence);
+}
+
+static float get_interval(const Sequence &sequence) { return sequence.fps ? 1.0f / sequence.fps : 0; }
+
+// The next update runs at once, whatever the rate.
+void SequenceSeek(Sequence *sequence, float time) {
+    sequence->playback_time = time > 0 ? time : 0;
+    sequence->sync_time = app_run.stats.app_time - get_interval(*sequence) - 0.001f;
+    if (sequence->playback_time > 0) return;
+    each_group(sequence, [](StripGroup *group) { group->playback_time = 0; });
+    SequenceArm(sequence);
+}
+
+// Sequences may play each other, and even themselves at another time. What would come to the same time again
+// never ends.
+struct SequencePass {
+    const Sequence *sequence;
+    float time;
+    float rate; // beside the clock on the wall
+    const SequencePass *outer;
+    int depth = outer ? outer->depth + 1 : 1;
+
+    bool ends() const {
+        static constexpr int kDeepest = 16;
+        for (const SequencePass *pass = outer; pass; pass = pass->outer) {
+            if (pass->sequence == sequence && pass->time == time) return false;
+        }
+        return depth <= kDeepest;
+    }
+};
+static const SequencePass *innermost;
+
+// A script that stops the sequence has seen the last of it.
+static void update_groups(Sequence *sequence, float rate) {
+    SequencePass pass = {sequence, sequence->playback_time, rate, innermost};
+    if (!pass.ends()) return;
+    Holding under_way(&innermost, &pass);
+    each_group(sequence, [&, state = sequence->state](StripGroup *group) {
+        if (sequence->state == state) StripGroupUpdate(group);
+    });
+}
+
+void SequenceUpdateAt(Sequence *sequence, float time, float rate) {
+    RefHold hold;
+    Holding at_time(&sequence->playback_time, time);
+    update_groups(sequence, rate);
+}
+
+float SequenceGetRate(const Sequence &sequence) {
+    bool is_at_work = innermost && innermost->sequence == &sequence;
+    return sequence.speed * (is_at_work ? innermost->rate : app_run.stats.time_scale);
+}
+
+void SequenceUpdate(Sequence *sequence) {
+    float now = app_run.stats.app_time, elapsed = now - sequence->sync_time;
+    if (get_interval(*sequence) > std::fabs(elapsed)) return;
+    ProfilerZone zone("SequenceUpdate");
+    RefHold hold;
+    sequence->playback_time = std::max(sequence->playback_time + elapsed, 0.0f);
+    sequence->sync_time = std::max(now, 0.0f);
+    update_groups(sequence, app_run.stats.time_scale);
+    raise(sequence, kOnUpdate);
+}
+
+float SequenceGetDuration(Sequence *sequence) {
+    float start = 1e9f, end = -1e9f;
+    bool has_strips = false;
+    each_group(sequence, [&](StripGroup *group) {
+        for (const Strip *strip : group->strips) {
+            has_strips = true;
+            start = std::min(start, strip->start_time);
+            end = std::max(end, strip->end_time);
+        }
+    });
+    return has_strips ? end - start : 0;
+}
+
+// What it holds
+
+static void free_section(StripSection *section) {
+    StripSectionMembers::remove(section, nullptr);
+    RefFree(section);
+}
+
+static void free_folder(StripFolder *folder) {
+    StripFolderRemoveStripGroup(folder, nullptr);
+    StripFolderRemoveStripSection(folder, nullptr);
+    RefFree(folder);
+}
+
+StripFolder *SequenceAddStripFolder(Sequence *sequence, const char *text) {
+    StripFolder *folder = new StripFolder;
+    utils_parse_name_uid(folder, text);
+    folder->sequence = sequence;
+    return ListAddOwned(&sequence->stripfolders, folder, free_folder);
+}
+
+bool SequenceRemoveStripFolder(Sequence *sequence, StripFolder *folder) {
+    return ListFree(&sequence->stripfolders, folder, free_folder);
+}
+
+StripGroup *StripFolderAddStripGroup(StripFolder *folder, const char *text, int type) {
+    return ListAddOwned(&folder->stripgroups, StripGroupNew(folder, text, type), StripGroupFree);
+}
+
+bool StripFolderRemoveStripGroup(StripFolder *folder, StripGroup *group) {
+    return ListFree(&folder->stripgroups, group, StripGroupFree);
+}
+
+StripSection *StripFolderAddStripSection(StripFolder *folder, const char *text) {
+    StripSection *section = new StripSection;
+    utils_parse_name_uid(section, text);
+    section->folder = folder;
+    return ListAddOwned(&folder->stripsections, section, free_section);
+}
+
+bool StripFolderRemoveStripSection(StripFolder *folder, StripSection *section) {
+    return ListFree(&folder->stripsections, section, free_section);
+}
+
+void StripFolderSetName(StripFolder *folder, const char *name) {
+    ListRename(folder, name, folder->sequence->stripfolders);
+}
+
+void StripSectionSetName(StripSection *section, const char *name) {
+    ListRename(section, name, section->folder->stripsections);
+}
+
+// The text
+
+// Its strips are looked for in its own folder.
+static void write_section(const StripSection &section, LuaText *text) {
+    LuaTextAdd(text, "sct", "dir:AddStripSection", section);
+    LuaTextPrint(text, "--{{\nsct.color=%v\n--}}\n", section.color);
+    for (const Strip *strip : section.strips) {
+        const StripGroup *group = strip->data.group;
+        if (group->folder != section.folder) continue;
+        LuaTextPrint(text, "sct:AddStrip(sct.folder:GetStripGroup(%u):GetStrip(%u))\n", group->uid,
+                     strip->uid);
+    }
+}
+
+static void write_folder(const StripFolder &folder, LuaText *text) {
+    LuaTextAdd(text, "dir", "sqe:AddStripFolder", folder);
+    LuaTextMembers(text, "dir", {{"open", folder.open}});
+    for (StripGroup *group : folder.stripgroups) {
+        LuaTextAdd(text, "grp", "dir:AddStripGroup", *group, "," + std::to_string(group->data.type));
+        StripGroupWriteLua(group, text);
+    }
+    for (const StripSection *section : folder.stripsections) write_section(*section, text);
+}
+
+void SequenceWriteLua(const Sequence &sequence, LuaText *text) {
+    ScriptSave(text, "sqe", &sequence);
+    for (const StripFolder *folder : sequence.stripfolders) write_folder(*folder, text);
+    HandlerWriteLuaOf(sequence.handler, "sqe", text);
+}

@@ -1,0 +1,130 @@
+// What the kinds of strip do while a sequence plays. Scripts that they run may change or free anything, the
+// strip too: it is looked up again after each.
+#include "objs/animation/tuvo_action.h"
+#include "objs/animation/tuvo_sequence.h"
+#include "objs/base/tuvo_profiler.h"
+#include "objs/lvm/tuvo_lvm.h"
+#include "objs/lvm/tuvo_raise.h"
+#include "objs/lvm/tuvo_script.h"
+#include "objs/lvm/tuvo_thread.h"
+#include "objs/object/tuvo_scene.h"
+
+#include <cmath>
+
+// A part of the action's time is repeated, or stretched over the strip.
+static float get_action_time(const Strip &strip, const StripActivity &activity) {
+    const StripGroup &group = *strip.data.group;
+    float time = group.playback_time;
+    if (group.extrapolation == kHoldForward && time > strip.end_time) return time;
+    float range = activity.end_time - activity.start_time;
+    float pass = activity.scale != 0 ? range * activity.scale : strip.end_time - strip.start_time;
+    if (pass == 0) return activity.start_time;
+    float passes = (time - strip.start_time) / pass;
+    if (activity.scale != 0) passes -= std::trunc(passes);
+    return activity.start_time + passes * range;
+}
+
+// While it blends in, what it covers is applied first.
+static void update_activity(Strip *strip) {
+    const StripGroup &group = *strip->data.group;
+    RefOf<Strip> self = strip;
+    StripBlend blend = StripGetBlend(*strip, group.playback_time);
+    int left = blend.side == StripBlend::kIn ? StripOverlapLeft(strip) : -1;
+    if (left >= 0) update_activity(group.strips[size_t(left)]);
+    Action *action = self ? StripGetAction(strip) : nullptr;
+    if (!action) return;
+    const auto &activity = *StripGetData<StripActivity>(strip);
+    int32_t mode = StripGetData<StripGroupActivity>(&group)->blend_mode;
+    ActionUpdateC(action, get_action_time(*strip, activity), group.playback_loop, activity.actuators,
+                  BlendMode(mode), blend.share * activity.influence, action->armature);
+}
+
+// Where the command stands, for its errors: "level@sequence.folder.group.strip".
+static std::string get_command_name(const Strip &strip) {
+    const StripGroup &group = *strip.data.group;
+    const StripFolder &folder = *group.folder;
+    const Sequence &sequence = *folder.sequence;
+    const Scene *scene = StripGroupGetScene(strip.data.group);
+    std::string name = scene && scene->asset ? scene->asset->name : "";
+    name += '@';
+    if (const Object *object = sequence.animation->object) name += std::string(object->name) + '.';
+    for (const Named *part : std::initializer_list<const Named *>{&sequence, &folder, &group, &strip})
+        name += std::string(part->name) + (part == &strip ? "" : ".");
+    return name;
+}
+
+static void run_command(Strip *strip, const std::string &command) {
+    std::string name = get_command_name(*strip);
+    RefOf<Strip> self = strip;
+    if (pro) ProfilerZoneBegin(UtilsHash(name), name.c_str());
+    bool succeeded = LvmRun(nullptr, std::string(command), name.c_str()) == kLvmCompleted;
+    if (pro) ProfilerZoneEnd();
+    if (!succeeded && self) StripGetData<StripTrigger>(strip)->flags |= kTriggerFailed;
+}
+
+static void run_script(Strip *strip, StripTrigger *trigger) {
+    Handler *handler = &StripGetData<StripGroupTrigger>(strip->data.group)->handler;
+    if (!trigger->thread) trigger->thread = HandlerAddThread(handler, nullptr);
+    LvmThread *thread = trigger->thread;
+    if (!thread) return;
+    if (thread->script != trigger->script) LvmThreadSetScript(thread, trigger->script);
+    EventFields fields(kThisStrip);
+    app_event.strip = strip;
+    HandlerDispatchEventL(handler, uint8_t(ListIndex(handler->lvmthreads, thread)), kOnTrigger);
+}
+
+static void run_trigger(Strip *strip) {
+    auto *trigger = StripGetData<StripTrigger>(strip);
+    if (!trigger->script && !trigger->command) return;
+    trigger->flags |= kTriggerFired;
+    if (trigger->script) {
+        run_script(strip, trigger);
+    } else {
+        run_command(strip, *trigger->command);
+    }
+}
+
+static void update_trigger(Strip *strip) {
+    auto *trigger = StripGetData<StripTrigger>(strip);
+    float time = strip->data.group->playback_time;
+    if (strip->start_time > time) trigger->flags &= ~kTriggerFailed;
+    if (trigger->flags & kTriggerFailed) return;
+    ProfilerZone zone("strip_trigger_update");
+    if (trigger->flags & kTriggerContinuous && StripHoldsTime(*strip, time)) run_trigger(strip);
+}
+
+// Others run once when the time passes their start, and again after it went back.
+static void pass_trigger(Strip *strip) {
+    auto *trigger = StripGetData<StripTrigger>(strip);
+    float time = strip->data.group->playback_time;
+    if (trigger->flags & kTriggerContinuous) return;
+    if (strip->start_time > time && trigger->flags & kTriggerFired)
+        trigger->flags &= ~(kTriggerFired | kTriggerFailed);
+    if (time > strip->start_time && !(trigger->flags & kTriggerFired)) run_trigger(strip);
+}
+
+static void update_subsequence(Strip *strip) {
+    Sequence *sequence = StripGetSequence(strip);
+    if (!sequence) return;
+    ProfilerZone zone("strip_subsequence_update");
+    const StripGroup &group = *strip->data.group;
+    float speed = StripGetData<StripSubSequence>(strip)->speed;
+    SequenceUpdateAt(sequence, (group.playback_time - strip->start_time) * speed,
+                     SequenceGetRate(*group.folder->sequence) * speed);
+}
+
+constinit const StripKind kStripKinds[] = {
+    {.name = "director", .blends = true, .update = strip_director_update},
+    {
+        .name = "audio",
+        .blends = true,
+        .update = strip_audio_update,
+        .pass = strip_audio_pass,
+        .mute = strip_audio_mute,
+    },
+    {.name = "activity", .blends = true, .update = update_activity},
+    {.name = "trigger", .update = update_trigger, .pass = pass_trigger},
+    {.name = "conversation"},
+    {.name = "subsequence", .update = update_subsequence},
+    {.name = "creator", .update = strip_creator_update, .pass = strip_creator_pass},
+};

@@ -1,0 +1,387 @@
+#include "tests/animation_fixture.h"
+#include "tests/written.h"
+
+#include "objs/animation/tuvo_sequence.h"
+#include "objs/camera/tuvo_renderlayer.h"
+
+// A sequence of the scene that plays at the App's rate.
+//     grp = group('trigger', 2)      of a kind, with an extrapolation
+//     strip(grp, 2, 5)               from when to when
+//     trigger(grp, 2, 'hit("a")')    a command from 2 on; what it hits is "heard"
+struct SequenceTest : AnimationTest {
+    SequenceTest() {
+        run(R"(
+            local types = StripGroup.StripGroupType
+            kinds = {director=0, audio=1, activity=2, trigger=3, conversation=4, subsequence=5, creator=6}
+            function sequence(owner, text)
+                local sqe = owner.animation:AddSequence(text or 'sqe')
+                sqe.speed = 1
+                sqe:AddStripFolder('dir')
+                return sqe
+            end
+            function group(kind, extrapolation, owner)
+                local grp = (owner or sqe):GetStripFolderAt(0):AddStripGroup(kind, kinds[kind])
+                grp.extrapolation = extrapolation or 0
+                return grp
+            end
+            function strip(grp, from, to, text)
+                local str = grp:AddStrip(text or 'str')
+                str.start_time, str.end_time = from, to
+                return str
+            end
+            hits = ''
+            function hit(text) hits = hits .. text end
+            function take() local text = hits hits = '' return text end
+            function trigger(grp, from, command, to)
+                local str = strip(grp, from, to or from + 1)
+                str:SetCommand(command)
+                return str
+            end
+            sqe = sequence(scn))");
+    }
+    // Starts at an App time of 10, and gives what was hit at each time after that.
+    std::string hits(std::initializer_list<float> times) {
+        std::string text;
+        for (float time : times) {
+            play({10 + time});
+            text += run("result=take()") + ' ';
+        }
+        return text;
+    }
+    void start() {
+        app_run.stats.app_time = 10;
+        run("sqe:Play()");
+    }
+};
+
+TEST_F(SequenceTest, CountsTheTimeWhileItPlays) {
+    run("g=group('trigger',1) strip(g,2,5) strip(g,1,3)");
+    listen(&global<Sequence>("sqe")->handler, {kOnPlay, kOnPause, kOnResume, kOnStop, kOnUpdate});
+    start();
+    play({11});
+    EXPECT_EQ(take_heard(), "Play Update ");
+    run("sqe:Pause()");
+    play({20});
+    run("sqe:Play()");
+    play({20.5f});
+    EXPECT_EQ(take_heard() + run("result=g.playback_time"), "Pause Resume Update 1.5");
+    run("sqe:Seek(3)");
+    play({21});
+    EXPECT_EQ(run("result=('%.2f'):format(g.playback_time)"), "3.50");
+    run("sqe.fps=10");
+    play({21.05f});
+    take_heard();
+    EXPECT_EQ(run("result=tostring(sqe:Play())..sqe:GetDuration()"), "false4");
+    run("sqe:Stop() sqe:Seek(-3)");
+    EXPECT_EQ(take_heard() + run("result=g.playback_time"), "Stop 0");
+}
+
+TEST_F(SequenceTest, GroupsMapTheTime) {
+    struct {
+        int extrapolation;
+        float time;
+        const char *playback_time;
+    } cases[] = {{0, 4, "4"}, {0, 5, "5"}, {0, 9, "5"}, {1, 8, "8"},  {2, 12, "2"},
+                 {2, 5, "0"}, {3, 7, "3"}, {3, 5, "5"}, {3, 12, "2"}, {7, 3, "2"}};
+    run("g=group('activity') strip(g,0,2) strip(g,3,5)");
+    for (auto [extrapolation, time, expected] : cases) {
+        run("g.extrapolation=" + std::to_string(extrapolation));
+        SequenceUpdateAt(global<Sequence>("sqe"), time);
+        EXPECT_EQ(run("result=('%.4g'):format(g.playback_time)"), expected) << extrapolation << ' ' << time;
+    }
+    run("g:RemoveStrip(nil) strip(g,0,0) g.extrapolation=2");
+    SequenceUpdateAt(global<Sequence>("sqe"), 3);
+    EXPECT_EQ(run("result=g.playback_time"), "0") << "a loop without length";
+}
+
+TEST_F(SequenceTest, TriggersRunOnce) {
+    run("g=group('trigger') trigger(g,0,'hit(\"0\")') trigger(g,2,'hit(\"2\")') trigger(g,5,'hit(\"5\")',9)");
+    start();
+    EXPECT_EQ(hits({1, 2, 2.5f, 3, 5.5f, 9.5f}), "0  2  5  ");
+    run("sqe:Seek(0)");
+    EXPECT_EQ(hits({10, 12, 13}), " 2  ") << "all but the one at 0 again";
+    run("sqe:Stop() sqe:Play()");
+    EXPECT_EQ(hits({14, 16}), " 2 ");
+}
+
+TEST_F(SequenceTest, NothingFollowsItsStop) {
+    run("for i=1,2 do trigger(group('trigger'),1,'hit(1) sqe:Stop()',9).data.trigger.continuous=true end");
+    start();
+    EXPECT_EQ(hits({2, 3}), "1  ");
+}
+
+// Also when no frame falls before them.
+TEST_F(SequenceTest, TriggersRunInEachCycle) {
+    for (const char *extrapolation : {"2", "3"}) {
+        run(std::string("sqe:Stop() sqe:RemoveStripFolder(nil) sqe:AddStripFolder('') g=group('trigger',") +
+            extrapolation + ") trigger(g,0.1,'hit(\"a\")') trigger(g,2,'hit(\"b\")',4)");
+        start();
+        EXPECT_EQ(hits({1, 3}), "a b ");
+        EXPECT_EQ(hits({9, 11}), "a b ");
+    }
+}
+
+TEST_F(SequenceTest, AFailedCommandRests) {
+    run("g=group('trigger') t=trigger(g,0,'hit(\"x\") nothing()',9) t.data.trigger.continuous=true");
+    start();
+    EXPECT_EQ(hits({1, 2}), "x  ");
+    EXPECT_NE(log().find("level@sqe.dir.trigger.str"), std::string::npos) << log();
+    EXPECT_EQ(run("result=t.data.trigger.error"), "true");
+    run("t.data.trigger.command='hit(\"y\")'");
+    EXPECT_EQ(hits({3, 4}), "y y ");
+}
+
+TEST_F(SequenceTest, TriggersRunScripts) {
+    run(R"(
+        Lib:AddAsset('mark@61', Asset.AssetType.kScript)
+        scr = Script.New('mark')
+        local text = [[function OnTrigger()
+            this.state = this.state + 1
+            if this.state == 7 then this.data.group.folder:RemoveStripGroup(this.data.group) end
+        end]]
+        Stream.SetData(scr.source, text, #text)
+        scr:Build()
+        g = group('trigger')
+        for i = 1, 2 do trigger(g, i, 'hit("never")', 9):SetScript(scr) end)");
+    start();
+    EXPECT_EQ(hits({1.5f, 3, 4}), "   ");
+    EXPECT_EQ(run("result=g:GetStripAt(0).state..g:GetStripAt(1).state"), "11") << log();
+    run("g:GetStripAt(0).state=6 sqe:Seek(0)");
+    hits({5, 6.5f});
+    EXPECT_EQ(run("result=sqe:GetStripFolderAt(0).stripgroup_count"), "0") << log();
+    EXPECT_EQ(run("result=Lib:GetAsset('mark',Asset.AssetType.kScript).links"), "0");
+    EXPECT_EQ(log().find(">>"), std::string::npos) << log();
+}
+
+TEST_F(SequenceTest, ScriptsMayRemoveWhatRunsThem) {
+    for (const char *code : {"g:RemoveStrip(nil)", "sqe:GetStripFolderAt(0):RemoveStripGroup(g)",
+                             "scn.animation:RemoveSequence(sqe)"}) {
+        run("sqe=sequence(scn) g=group('trigger') for i=0,3 do trigger(g,i,'hit('..i..')') end");
+        run(std::string("g:GetStripAt(1).data.trigger.command=[[hit('!') ") + code + "]]");
+        start();
+        EXPECT_EQ(hits({2.5f, 3.5f}), "0!  ") << code;
+        run("scn.animation:RemoveSequence(nil)");
+    }
+}
+
+TEST_F(SequenceTest, PlaysActions) {
+    run(R"(
+        act = action(box, 'move@70') channel(act, 'this.location.x', 0,0, 10,10) act:Stop()
+        g = group('activity', 1) g.data.activity.object = 5
+        s = strip(g, 10, 14)
+        a = s.data.activity
+        a.action, a.start_time, a.end_time = 70, 1, 3)");
+    struct {
+        const char *change;
+        float time;
+        const char *x;
+    } cases[] = {
+        {"", 11, "2"},
+        {"", 12.5f, "1.5"},
+        {"", 15, "10"},
+        {"a.scale=2", 11, "1.5"},
+        {"a.scale=0", 12, "2"},
+        {"a.end_time=1", 12, "1"},
+        {"s.end_time=10", 10, "1"},
+    };
+    for (auto [change, time, x] : cases) {
+        run(change);
+        SequenceUpdateAt(global<Sequence>("sqe"), time);
+        EXPECT_EQ(run("result=('%.4g'):format(box.basis_matrix.r3.x)"), x) << change << ' ' << time;
+    }
+}
+
+TEST_F(SequenceTest, BlendsOneActionIntoTheNext) {
+    run(R"(
+        for i = 1, 2 do
+            local act = action(box, 'act@' .. i + 70) channel(act, 'this.location.x', 0,i * 10 - 10) act:Stop()
+        end
+        g = group('activity') g.data.activity.object = 5
+        a, b = strip(g, 0, 4), strip(g, 2, 6)
+        a.data.activity.action, b.data.activity.action = 71, 72
+        keys(b.curve_in, 0,0, 1,1)
+        b.state = 6
+        g:AutoBlendSelection())");
+    EXPECT_EQ(run("result=b.blend_in..a.blend_out"), "22");
+    SequenceUpdateAt(global<Sequence>("sqe"), 3);
+    EXPECT_EQ(run("result=('%.4g'):format(box.basis_matrix.r3.x)"), "5");
+}
+
+// Each sees the other's groups at its own time.
+TEST_F(SequenceTest, PlaysOtherSequences) {
+    run(R"(
+        inner = sequence(box, 'inner@80')
+        g = group('trigger', 0, inner) trigger(g, 5, 'hit("a")')
+        s = group('subsequence', 1) s.data.subsequence.object = 5
+        t = strip(s, 4, 9) t.data.subsequence.sequence, t.data.subsequence.speed = 80, 2)");
+    start();
+    EXPECT_EQ(hits({6, 6.75f}), " a ");
+    EXPECT_EQ(run("result=g.playback_time..' '..t:GetSequence().name"), "5.5 inner");
+}
+
+TEST_F(SequenceTest, ASequenceThatPlaysItselfEnds) {
+    run("sqe=sequence(scn,'loop@81') for i=1,4 do t=strip(group('subsequence',1),0,9) t.data.subsequence.sequence=81 end "
+        "trigger(group('trigger',1),1,'hit(\"a\")')");
+    start();
+    EXPECT_EQ(hits({2, 3}), "a  ");
+    run("t.start_time=1"); // then each plays it a second earlier
+    hits({4});
+}
+
+TEST_F(SequenceTest, CreatesAnInstanceAtEachEntry) {
+    run(R"(
+        Lib:AddAsset('pair@60', Asset.AssetType.kEntity)
+        ent = Entity.New('pair')
+        local text = [[local scn=Lib:GetScene(7) local one=scn:AddEmpty("one@91") local two=scn:AddEmpty("two@92")
+                       one:AddEmpty("leaf@93")]]
+        Stream.SetData(ent.object, text, #text)
+        box.location, box.visible = Vec3:Set(1, 2, 3), true
+        g = group('creator', 1)
+        s = strip(g, 2, 4) s:SetEntity(ent)
+        c = s.data.creator c.target = 5)");
+    auto update = [&](float time) {
+        SceneUpdate(scene);
+        SequenceUpdateAt(global<Sequence>("sqe"), time);
+        return names();
+    };
+    update(1);
+    EXPECT_EQ(update(1), "box");
+    EXPECT_EQ(update(2), "boxonetwoleaf") << log();
+    EXPECT_EQ(run("result=at(c.object)..tostring(scn:GetObject('two'))"), "1 2 3nil");
+    EXPECT_EQ(update(3), "boxonetwoleaf");
+    run("scn:RemoveObject(c.object,false)");
+    update(3);
+    EXPECT_EQ(update(3), "boxtwo") << "not another one";
+    EXPECT_EQ(update(5), "box");
+    run("c.placement=2");
+    EXPECT_EQ(update(3), "boxonetwoleaf");
+    EXPECT_EQ(run("result=c.object.root.name..at(c.object)"), "box0 0 0");
+    EXPECT_EQ(log().find(">>"), std::string::npos) << log();
+}
+
+TEST_F(SequenceTest, DirectsALayersView) {
+    run(R"(
+        function camera(name, x)
+            local cam = scn:AddCamera(name, Camera.LensType.kPerspective)
+            cam.object.location, cam.object.visible = Vec3:Set(x, 0, 0), true
+            return cam
+        end
+        layer = scn:AddRenderLayer('main@30', 1)
+        main, a, b = camera('main@31', 1), camera('a@32', 10), camera('b@33', 20)
+        g = group('director', 1)
+        d = g.data.director d.renderlayer = 30
+        s, t = strip(g, 0, 4), strip(g, 2, 6)
+        s.data.director.camera, t.data.director.camera = 32, 33
+        t.blend_in = 2 keys(t.curve_in, 0,0, 1,1))");
+    SceneUpdate(scene);
+    struct {
+        float time;
+        const char *view; // through which camera, from where
+    } cases[] = {{1, "a10 0 0"}, {2, "b10 0 0"}, {3, "b15 0 0"}, {5, "b20 0 0"}, {7, "b20 0 0"}};
+    for (auto [time, view] : cases) {
+        SequenceUpdateAt(global<Sequence>("sqe"), time);
+        EXPECT_EQ(run("result=layer.camera.object.name..at(d.virtual_camera)"), view) << time;
+    }
+    run("d.main_camera=31 s.data.director.camera=5");
+    SequenceUpdateAt(global<Sequence>("sqe"), 7);
+    EXPECT_EQ(run("result=layer.camera.object.name..at(d.virtual_camera)"), "main1 0 0");
+    SequenceUpdateAt(global<Sequence>("sqe"), 1);
+    EXPECT_EQ(run("result=layer.camera.object.name"), "main") << "the box is no camera";
+    EXPECT_EQ(run("result=tostring(scn:GetObject('.director'))"), "nil");
+    run("sqe:GetStripFolderAt(0):RemoveStripGroup(g)");
+    EXPECT_EQ(names(), "boxmainab");
+}
+
+TEST_F(SequenceTest, WhatItHoldsGoesWithTheScene) {
+    run("layer=scn:AddRenderLayer('main@30',1) scn:AddCamera('a@32',0) g=group('director') "
+        "g.data.director.renderlayer=30 strip(g,0,4).data.director.camera=32");
+    SequenceUpdateAt(global<Sequence>("sqe"), 1);
+    EXPECT_EQ(names(), "boxa.director");
+    ListRemove(&scenes, scene);
+    EXPECT_EQ(SceneFree(scene), nullptr);
+    EXPECT_EQ(anm.directed.count, 0u);
+}
+
+TEST_F(SequenceTest, PlaysTheSameOnceSavedAndLoaded) {
+    run(R"(
+        g = group('trigger', 2) trigger(g, 3, 'hit(scn:GetObject(5).name .. "]=]")', 4) trigger(g, 1, 'hit("a")')
+        s = strip(group('activity'), 0, 4) s.data.activity.action = 70
+        strip(group('conversation'), 0, 1):SetString('He said "no"\n')
+        strip(group('creator'), 0, 1) strip(group('director'), 0, 1) strip(group('audio'), 0, 1)
+        strip(group('subsequence'), 0, 1).data.subsequence.sequence = 71
+        other = sqe:AddStripFolder('other') foreign = strip(other:AddStripGroup('x', 3), 0, 1)
+        c = other:AddStripSection('c') c:AddStrip(foreign) c:AddStrip(s)
+        sqe.handler:AddThread('t@8'))");
+    std::string text = WrittenText([](const Animation *a, LuaText *t) { AnimationWriteLua(*a, "scn", t); },
+                                   &scene->animation);
+    EXPECT_TRUE(AssetSave(scene->asset)) << log();
+    ListRemove(&scenes, scene);
+    EXPECT_EQ(SceneFree(scene), nullptr);
+    scene = LibGetScene("level");
+    ASSERT_TRUE(scene) << log();
+    ListAdd(&scenes, scene);
+    ScriptPush(lvm->state, scene);
+    lua_setglobal(lvm->state, "scn");
+    EXPECT_EQ(WrittenText([](const Animation *a, LuaText *t) { AnimationWriteLua(*a, "scn", t); },
+                          &scene->animation),
+              text);
+    run("sqe=scn.animation:GetSequence('sqe')");
+    EXPECT_EQ(run("result=sqe:GetStripFolderAt(1):GetStripSectionAt(0).strip_count"), "1");
+    start();
+    EXPECT_EQ(hits({2, 3.5f, 6}), "a box]=] a ");
+    EXPECT_EQ(log().find(">>"), std::string::npos) << log();
+}
+
+// An object's sequences name its own records.
+TEST_F(SequenceTest, ACopyPlaysItsOwnSequences) {
+    run(R"(
+        for i = 1, 2 do
+            local act = action(box, 'act@' .. i + 70) channel(act, 'this.location.x', 0,i) act:Stop()
+        end
+        sqe = sequence(box, 'sqe@72')
+        g = group('activity', 1) g.data.activity.object = 5
+        strip(g, 0, 1).data.activity.action = 72
+        trigger(group('trigger', 1), 1, 'hit(scn:GetObject(5).name)', 9).data.trigger.continuous = true
+        copy = box:Duplicate(7806) copy.name = 'copy'
+        sqe = copy.animation:GetSequence('sqe'))");
+    start();
+    EXPECT_EQ(hits({2}), "copy ");
+    EXPECT_EQ(run("result=at(copy)..at(box)"), "2 0 00 0 0");
+}
+
+TEST_F(SequenceTest, MovesSelectedStrips) {
+    run(R"(
+        function strips(...)
+            g:RemoveStrip(nil)
+            for i = 1, select('#', ...), 3 do
+                local s = strip(g, (select(i, ...)), (select(i + 1, ...)))
+                s.state = select(i + 2, ...)
+                keep = s
+            end
+        end
+        function times()
+            local text = ''
+            for i = 0, g.strip_count - 1 do
+                local s = g:GetStripAt(i)
+                text = text .. ('%.4g-%.4g '):format(s.start_time, s.end_time)
+            end
+            return text
+        end
+        function move(a, b, clamp, snap, drag) g:TransformSelection(a, b, clamp, snap, drag) return times() end
+        g = group('activity'))");
+    ExpectScripts({
+        {"strips(0,1,2) return move(2,0.1,false,false,false)", "0.9-1 "},
+        {"strips(0,2,4,3,5,0) return move(2,0.1,true,false,false)", "0-3 3-5 "},
+        {"strips(0,2,4,3,5,0) return move(-1,0.1,true,false,false)", "0-1 3-5 "},
+        {"strips(0,2,4,2,4,0) return move(0.5,0.1,false,false,true)", "0-2.5 2.5-4 "},
+        {"strips(0,2,4,2,4,0) return move(2,0.1,false,false,true)", "0-3.9 3.9-4 "},
+        {"strips(0,2,4,2.05,4,0) return move(0.5,0.1,false,true,false)", "0-2.5 2.5-4 "},
+        {"strips(0,2,4,2.5,4,0) return move(0.5,0.1,false,true,false)", "0-2.5 2.5-4 "},
+        {"strips(0,1,0,1,2,6,2,3,0) g:ShiftSelection(1) return times()", "0-1 2-3 3-4 "},
+        {"g:IsRangeSelected()", "1"},
+        {"strips(0,4,6,3,6,6) g:AutoBlendSelection() return g:GetStripAt(0).blend_out..keep.blend_in", "11"},
+        {"strips(0,2,6,0.5,6,6) g:AutoBlendSelection() return g:GetStripAt(0).blend_out..keep.blend_in",
+         "11.5"},
+        {"g:RemoveStrip(nil) return g:CanTransform(1,0,true,true,true)", "true"},
+    });
+}

@@ -1,0 +1,72 @@
+#include "objs/animation/tuvo_sequence.h"
+#include "tests/sound_fixture.h"
+
+// A strip from 2 to 5 that repeats a tone of a second.
+struct StripAudioTest : SoundTest {
+    StripAudioTest() {
+        run(R"(
+            function level(curve, ...)
+                for i = 1, select('#', ...), 2 do
+                    local x, y = select(i, ...)
+                    curve:AddKeyframe(0, 1, 2, Bez3:Set(x, y, x, y, x, y), 0, 0, 0)
+                end
+            end
+            sqe = scn.animation:AddSequence('sqe')
+            sqe.speed = 1
+            g = sqe:AddStripFolder(''):AddStripGroup('music', 1)
+            g.extrapolation = 1
+            s = g:AddStrip('')
+            s.start_time, s.end_time = 2, 5
+            s:SetSoundBuffer(Lib:GetSoundBuffer('tone'))
+            a = s.data.audio
+            a.end_time = 1
+            level(a.curve, 0,1))");
+        hear();
+    }
+    // The mean of some frames from a time on.
+    Heard hear_from(float time, const std::string &code = "") {
+        run(code);
+        Heard heard;
+        for (int i = 0; i < 4; ++i) {
+            SequenceUpdateAt(global<Sequence>("sqe"), time + float(i) * 0.05f);
+            Heard now = hear();
+            heard.left += now.left / 4;
+            heard.right += now.right / 4;
+        }
+        return heard;
+    }
+    size_t objects() { return LibGetScene("level")->objects.count; }
+};
+
+TEST_F(StripAudioTest, IsHeardWithinItsTime) {
+    size_t before = objects();
+    EXPECT_LT(hear_from(1).both(), 0.001f);
+    EXPECT_GT(hear_from(2.2f).both(), 0.1f) << log();
+    EXPECT_GT(hear_from(4.2f).both(), 0.1f) << "once more";
+    EXPECT_EQ(run("result=a.repeat_count..a.virtual_soundsource.name"), "2.music");
+    EXPECT_LT(hear_from(4.3f, "g.mute=true").both(), 0.05f);
+    EXPECT_GT(hear_from(4.4f, "g.mute=false").both(), 0.1f);
+    hear_from(6);
+    SequenceUpdateAt(global<Sequence>("sqe"), 1);
+    EXPECT_EQ(objects(), before);
+}
+
+// Wherever that is.
+TEST_F(StripAudioTest, StandsAtTheListener) {
+    float loud = hear_from(2.2f).both();
+    run("far=scn:AddEmpty('far') far.visible=true far.location=Vec3:Set(90,0,0) ears:Attach(far,nil) "
+        "ears.location=Vec3:Set(5,0,0)");
+    hear();
+    EXPECT_NEAR(hear_from(3.2f).both(), loud, loud / 4);
+    Heard aside = hear_from(3.5f, "g.data.audio.pan=3");
+    EXPECT_GT(aside.right, 1.5f * aside.left);
+}
+
+TEST_F(StripAudioTest, FollowsItsCurvesAndTheRate) {
+    float loud = hear_from(2.2f).both();
+    EXPECT_LT(hear_from(3.2f, "a.curve.speed=1 a.curve:RemoveKeyframe(nil) level(a.curve,0,0.25)").both(),
+              loud / 2);
+    EXPECT_EQ(run("result=a.virtual_soundsource.data.soundsource.pitch"), "1");
+    hear_from(3.5f, "sqe.speed=1.5 sqe:Seek(0)");
+    EXPECT_EQ(run("result=a.virtual_soundsource.data.soundsource.pitch"), "1.5");
+}
