@@ -89,8 +89,8 @@ struct DemoTest : testing::Test, TestFolder {
     void save_all(const char *precompile) {
         EXPECT_EQ(work(std::string("Lib.precompile = ") + precompile + R"(
             Lib:GetScene("orrery")
-            for _, type in ipairs{"Scene", "Material", "Shader", "Texture", "Mesh", "Skeleton", "Script",
-                                "ParticleNetwork", "Controller"} do
+            for _, type in ipairs{"Scene", "Material", "Shader", "Texture", "Mesh", "Skeleton", "Script", "Controller",
+                                "ParticleNetwork"} do
                 type = Asset.AssetType["k" .. type]
                 for i = 0, Lib:GetAssetCount(type) - 1 do Asset.Save(Lib:GetAssetAt(type, i)) end
             end)"),

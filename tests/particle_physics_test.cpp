@@ -130,4 +130,8 @@ TEST_F(ParticlePhysicsTest, ParticlesFollowTheBodiesThatTheyCarry) {
     pass(0.25f);
     EXPECT_TRUE(WorldHasPhysicObject(ball->physicobject));
     EXPECT_NEAR(ball->model_matrix.r3.z, 2, 1e-3f);
+    // Without physics it goes the particle's way.
+    WorldFree();
+    pass(0.25f);
+    EXPECT_EQ(run("result=places(psy:GetParticlesAt(0),'x')"), "0.25 ");
 }

@@ -4,6 +4,7 @@
 #include "objs/particle/tuvo_particleemitter.h"
 #include "objs/physics/tuvo_rigidbody.h"
 #include "objs/physics/tuvo_softbody.h"
+#include "objs/physics/tuvo_world.h"
 
 #include <bit>
 
@@ -37,13 +38,17 @@ void ParticlesLaunchObjects(const ParticlePlay &play) {
     }
 }
 
+static bool is_led_by_body(const Object *object) {
+    return object && object->physicobject && WorldHasPhysicObject(object->physicobject);
+}
+
 void ParticlesMoveObjects(const ParticlePlay &play) {
     std::span<const RefOf<Object>> objects = ParticlesGet<kObjectData>(*play.particles);
     std::span<mat4> worlds = ParticlesGet<kWorldMatrixData>(*play.particles);
     if (objects.empty()) return;
     for (uint32_t slot : play.particles->slots) {
         Object *object = objects[slot];
-        if (object && object->physicobject) {
+        if (is_led_by_body(object)) {
             worlds[slot] = object->model_matrix;
         } else if (object) {
             object->transform.basis_matrix = object->model_matrix = worlds[slot];
@@ -59,7 +64,7 @@ void ParticlesFollowBodies(const ParticlePlay &play) {
     if (!mat4_is_finite(space)) return;
     for (uint32_t slot : play.particles->slots) {
         const Object *object = objects[slot];
-        if (object && object->physicobject) places[slot] = mat4_mul(space, object->model_matrix);
+        if (is_led_by_body(object)) places[slot] = mat4_mul(space, object->model_matrix);
     }
 }
 
