@@ -297,6 +297,7 @@ TEST_F(DemoTest, TheLampGivesOffSparksThatRiseAndRedden) {
         end
 
         OnDisplay = coroutine.wrap(function()
+            App:GetScene("orrery"):GetObject("moth").visible = false
             sparks, reds = {0, 0}, {0, 0}
             for frame = 1, 40 do
                 holds(frame / 10)
