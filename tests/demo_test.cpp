@@ -232,7 +232,7 @@ TEST_F(DemoTest, AMothFliesRoundTheLampAndACopyGoesItsOwnWay) {
 
             moves.enabled = true
             copy.visible = false
-            go_to(6.4)
+            go_to(6)
             look_beside_lamp()
             print(seen)
             App:Stop()
@@ -297,6 +297,7 @@ TEST_F(DemoTest, TheLampGivesOffSparksThatRiseAndRedden) {
         end
 
         OnDisplay = coroutine.wrap(function()
+            App:GetScene("orrery"):GetObject("moth").visible = false
             sparks, reds = {0, 0}, {0, 0}
             for frame = 1, 40 do
                 holds(frame / 10)
