@@ -556,7 +556,9 @@ struct DemoSoundTest : DemoTest {
         static constexpr size_t kMoment = kSecond / 20;
         int ticks = 0;
         for (size_t at = parts[name].start + kMoment; at + kMoment < parts[name].end; at += kMoment) {
-            ticks += loudness(at, at + kMoment).both() > 3 * loudness(at - kMoment, at).both();
+            if (loudness(at, at + kMoment).both() <= 3 * loudness(at - kMoment, at).both()) continue;
+            ++ticks;
+            at += kMoment; // it may have begun at the moment's end
         }
         return ticks;
     }
