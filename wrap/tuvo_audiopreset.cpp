@@ -1,5 +1,6 @@
 #include "objs/sound/tuvo_audiopreset.h"
 #include "objs/bind/tuvo_bind.h"
+#include "wrap/tuvo_filled.h"
 
 static const char *get_name(AudioPreset *preset) { return preset->name; }
 
@@ -26,10 +27,10 @@ static const ScriptConstant kAudioPresetType[] = {
 static const ScriptGroup kGroups[] = {{"_kAudioPresetType", "AudioPresetType", kAudioPresetType}};
 
 static const ScriptMember kFunctions[] = {
-    method("SetSoundGroupSnapshots", AudioPresetSetSoundGroupSnapshots),
-    method("SetSoundSourceSnapshots", AudioPresetSetSoundSourceSnapshots),
-    method("SetEffectEdges", AudioPresetSetEffectEdges),
-    method("SetSoundEdges", AudioPresetSetSoundEdges),
+    method("SetSoundGroupSnapshots", Filled<AudioPresetSetSoundGroupSnapshots>::call),
+    method("SetSoundSourceSnapshots", Filled<AudioPresetSetSoundSourceSnapshots>::call),
+    method("SetEffectEdges", Filled<AudioPresetSetEffectEdges>::call),
+    method("SetSoundEdges", Filled<AudioPresetSetSoundEdges>::call),
 };
 
 extern const ScriptModule kAudioPresetModule = {
