@@ -38,7 +38,9 @@ enum DistanceModel : int32_t {
 };
 
 // OpenAL's name of it; it refuses those for energy fields.
-inline ALenum sfx_distance_model(int32_t model) { return model ? AL_DISTANCE_MODEL + model : AL_NONE; }
+inline ALenum sfx_distance_model(int32_t model) {
+    return model ? ALenum(uint32_t(AL_DISTANCE_MODEL) + uint32_t(model)) : AL_NONE;
+}
 
 struct SfxSettings {
     int32_t distance_model = kInverseDistanceClamped;
