@@ -19,3 +19,11 @@ TEST_F(PhysicsTest, ScriptsHearWhatMeets) {
     EXPECT_TRUE(heard.starts_with("Overlap box Collide box ")) << heard; // near, but apart
     EXPECT_NE(heard.find("Overlap box Contact box Contact box"), heard.npos) << heard;
 }
+
+TEST_F(PhysicsTest, BoxesOfAnySizeCanBeOptimised) {
+    for (float size : {1.0f, 1e15f, 1e25f, 1e30f}) {
+        for (float x : {0.0f, 3.0f, 6.0f}) add_box("box", {x * size, 0, 0}, {size, size, size}, 1);
+    }
+    WorldOptimize(app_world);
+    step(0.1f);
+}

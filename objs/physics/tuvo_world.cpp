@@ -8,6 +8,7 @@
 #include "objs/physics/tuvo_worldray.h"
 #include "objs/physics/tuvo_worldsettings.h"
 
+#include <cfloat>
 #include <climits>
 
 World *app_world;
@@ -179,7 +180,7 @@ void WorldSync(World *world) {
 
 void WorldUpdate(World *world) {
     float now = app_run.stats.app_time;
-    if (now < world->clock) WorldSync(world); // the App has been wound back
+    if (now < world->clock) WorldSync(world);              // the App has been wound back
     if (now == world->clock || world->is_stepping) return; // an event may update the App once more
     ProfilerZone zone("WorldUpdate");
     RefHold hold; // or end the World
@@ -189,9 +190,16 @@ void WorldUpdate(World *world) {
     world->bullet->dynamics.stepSimulation(now - std::exchange(world->clock, now), most, step);
 }
 
+// Bullet reads outside its list when boxes are so large that their volume is no number.
+static void optimize(btDbvt *tree) {
+    if (!tree->m_root) return;
+    btVector3 size = tree->m_root->volume.Lengths();
+    if (size.x() * size.y() * size.z() + size.x() + size.y() + size.z() < FLT_MAX) tree->optimizeTopDown();
+}
+
 void WorldOptimize(World *world) {
     ProfilerZone zone("WorldOptimize");
-    world->bullet->broadphase.optimize();
+    for (btDbvt &tree : world->bullet->broadphase.m_sets) optimize(&tree);
     world->bullet->softbody_solver.optimize(world->bullet->dynamics.getSoftBodyArray(), true);
 }
 
