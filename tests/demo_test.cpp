@@ -1,6 +1,7 @@
 // The project in demo/, played in the real host. What a test asks of the picture, a script asks that the test
 // adds to a copy of the project.
 #include "tests/folder.h"
+#include "tests/hearing.h"
 #include "tests/host.h"
 #include "tests/package_writer.h"
 
@@ -451,45 +452,12 @@ TEST_F(DemoTest, ABeetleWalksToTheLatestMarbleRoundTheOthers) {
     EXPECT_THAT(play(watch), testing::HasSubstr(expected));
 }
 
-// OpenAL writes what it would play. A mark is how much it has written so far.
-struct DemoSoundTest : DemoTest {
-    DemoSoundTest() {
-        write("sound.conf",
-              "drivers = wave\nsample-type = int16\nchannels = stereo\n[wave]\nfile = heard.wav\n");
-        setenv("ALSOFT_CONF", std::filesystem::absolute("sound.conf").c_str(), 1);
-        unsetenv("ALSOFT_DRIVERS");
-    }
-    ~DemoSoundTest() override {
-        unsetenv("ALSOFT_CONF");
-        setenv("ALSOFT_DRIVERS", "none", 1);
-    }
-
-    struct Part {
-        size_t start, end;
-    };
-    struct Loudness {
-        double left = 0, right = 0;
-
-        double both() const { return left + right; }
-    };
+struct DemoSoundTest : DemoTest, Hearing {
+    DemoSoundTest() { settings += kFunctions; }
 
     void listen() {
-        std::istringstream printed(play(R"(
+        take(play(R"(
             local scene, view, camera, bell, distance, turn
-            local function mark(name)
-                local file = io.open("../heard.wav")
-                io.stderr:write(("mark %s %d\n"):format(name, file:seek("end")))
-                file:close()
-            end
-            local function wait(seconds)
-                local start = App.stats.last_sync
-                while App.stats.last_sync - start < 1000 * seconds do coroutine.yield() end
-            end
-            local function hear(name, seconds)
-                mark(name)
-                wait(seconds)
-                mark(name)
-            end
             local function look(new_distance, new_turn)
                 distance, turn = new_distance, new_turn
                 for _ = 1, 3 do coroutine.yield() end -- frames may take long here
@@ -525,31 +493,7 @@ struct DemoSoundTest : DemoTest {
                 end
                 listen()
             end)"));
-        parts.clear();
-        std::string word, name;
-        for (size_t place; printed >> word;) {
-            if (word != "mark" || !(printed >> name >> place)) continue;
-            auto [part, is_new] = parts.try_emplace(name, Part{place, place});
-            part->second.end = place;
-        }
-        wave = read("heard.wav");
     }
-
-    // Samples are pairs of 16 bits.
-    Loudness loudness(size_t start, size_t end) {
-        Loudness sum;
-        size_t count = 0;
-        for (size_t i = start / 4 * 4; i + 4 <= std::min(end, wave.size()); i += 4, ++count) {
-            int16_t sample[2];
-            memcpy(sample, &wave[i], sizeof sample);
-            sum.left += sample[0] * sample[0];
-            sum.right += sample[1] * sample[1];
-        }
-        return {std::sqrt(sum.left / double(count)), std::sqrt(sum.right / double(count))};
-    }
-    Loudness loudness(const char *name) { return loudness(parts[name].start, parts[name].end); }
-
-    static constexpr size_t kSecond = 44100 * 4; // of the wave file, in bytes
 
     // Moments that are much louder than the one before, of which there are 20 a second.
     int count_ticks(const char *name) {
@@ -562,9 +506,6 @@ struct DemoSoundTest : DemoTest {
         }
         return ticks;
     }
-
-    std::map<std::string, Part> parts;
-    std::string wave;
 };
 
 TEST_F(DemoSoundTest, TheClockworkTicksAndPlanetsRingAlsoOnceItIsSaved) {

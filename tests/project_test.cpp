@@ -5,6 +5,7 @@
 //                     and the folder as "..."
 //     input.txt       xdotool commands, for a project that waits for keys or the mouse
 #include "tests/folder.h"
+#include "tests/hearing.h"
 #include "tests/host.h"
 
 #include <gmock/gmock.h>
@@ -39,6 +40,19 @@ TEST_P(ProjectTest, PrintsWhatIsExpected) {
 
 INSTANTIATE_TEST_SUITE_P(Projects, ProjectTest, testing::ValuesIn(project_names()),
                          [](const auto &test) { return test.param; });
+
+struct ProjectSoundTest : testing::Test, TestFolder, Hearing {};
+
+// The times at which the project stops the sequence, in its first pass and in the loop.
+TEST_F(ProjectSoundTest, AnAudioStripIsHeardWhileItRuns) {
+    fs::copy(kProjects / "timeline", ".", fs::copy_options::recursive);
+    write("Untitled.tvb/.conf", read("Untitled.tvb/.conf") + kFunctions);
+    take(PlayFolder("."));
+    ASSERT_EQ(parts.size(), 9u);
+    for (const char *time : {"1.5", "9.5", "13.5"}) EXPECT_GT(loudness(time).both(), 100) << time;
+    for (const char *time : {"0.5", "2.75", "3.5", "5", "10.75", "14.75"})
+        EXPECT_LT(loudness(time).both(), 10) << time;
+}
 
 TEST(HostTest, SaysWhyThereIsNoWindow) {
     EXPECT_EQ(RunCommands("env -u DISPLAY " + kHost),
