@@ -572,6 +572,12 @@ TEST_F(DemoTest, MarblesRollStrikeAndSinkIntoTheCloth) {
             return marble
         end
 
+        local sparks = 0 -- that were alive, over all frames
+        function OnDraw()
+            local spray = App:GetScene("orrery"):GetObject("spray").data.particlesystem
+            sparks = sparks + spray:GetActiveParticleCount()
+        end
+
         OnUpdate = coroutine.wrap(function()
             scene = App:GetScene("orrery")
             wait(4, 1)
@@ -581,18 +587,21 @@ TEST_F(DemoTest, MarblesRollStrikeAndSinkIntoTheCloth) {
             wait(6, 1)
             local sinks, hangs = cloth.bounds.min.z < before - 0.02, marble.location.z > 0.23
             print("first hangs " .. tostring(sinks) .. " " .. tostring(hangs))
+            print("cloth sprays " .. tostring(sparks > 0))
             marble = throw("second", Vec3:Set(0.3, -2.9, 0))
             wait(2, 0.1)
             throw("third", Vec3:Set(0.3, -2.9, 0))
             wait(8, 1)
             print(("second lies at %.1f"):format(marble.location.z))
+            print("brass sprays " .. tostring(sparks > 0))
             App:Stop()
         end))";
     for (const char *saved : {"no", "yes"}) {
         if (*saved == 'y') save_all("false");
         std::string printed = play(throw_marbles);
-        for (const char *line : {"first strikes cloth", "first hangs true true", "second strikes chart",
-                                 "second strikes stand", "third strikes second", "second lies at 0.2"}) {
+        for (const char *line :
+             {"first strikes cloth", "first hangs true true", "second strikes chart", "second strikes stand",
+              "third strikes second", "second lies at 0.2", "cloth sprays false", "brass sprays true"}) {
             EXPECT_THAT(printed, testing::HasSubstr(line)) << "saved: " << saved;
         }
     }
