@@ -341,6 +341,7 @@ TEST_F(DemoTest, TheMothBlowsTheSparksAside) {
         OnDisplay = coroutine.wrap(function()
             local scene = App:GetScene("orrery")
             if not has_moth then scene:RemoveObject(scene:GetObject("moth"), false) end
+            math.randomseed(1) -- the same sparks each time
             for frame = 1, 18 do
                 holds(frame / 10)
                 coroutine.yield()
