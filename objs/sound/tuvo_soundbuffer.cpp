@@ -123,7 +123,7 @@ void SoundBufferSetData(SoundBuffer *buffer, std::string_view bytes) {
     static constexpr size_t kInfoSize = sizeof(SoundBufferInfo);
     if (bytes.size() < kInfoSize) return;
     memcpy(&buffer->info, bytes.data(), kInfoSize);
-    if (bytes.size() == kInfoSize) return;
+    if (bytes.size() < kInfoSize + sizeof(Sample)) return;
     buffer->waveform.resize((bytes.size() - kInfoSize) / sizeof(Sample));
     memcpy(buffer->waveform.data(), &bytes[kInfoSize], buffer->waveform.size() * sizeof(Sample));
 }
