@@ -26,9 +26,7 @@ void RenderLayerSetName(RenderLayer *layer, const char *name) {
 RenderLayer *SceneAddRenderLayer(Scene *scene, const char *name, int mask) {
     RenderLayer *layer = RenderLayerNew(scene, name);
     layer->cap = mask == -1 ? ListFreeBit(scene->renderlayers) : mask;
-    if (ListAdd(&scene->renderlayers, layer)) return layer;
-    RenderLayerFree(layer);
-    return nullptr;
+    return ListAddOwned(&scene->renderlayers, layer, RenderLayerFree);
 }
 
 bool SceneRemoveRenderLayer(Scene *scene, RenderLayer *layer) {

@@ -15,9 +15,7 @@
 LvmThread *HandlerAddThread(Handler *handler, const char *text) {
     LvmThread *thread = LvmThreadNew(handler, text);
     handler->knows_events = false;
-    if (ListAdd(&handler->lvmthreads, thread)) return thread;
-    LvmThreadFree(thread);
-    return nullptr;
+    return ListAddOwned(&handler->lvmthreads, thread, LvmThreadFree);
 }
 
 LvmThread *HandlerGetThread(const Handler &handler, const char *key) {

@@ -51,7 +51,7 @@ void ConnectionSetAbilityMask(Connection *connection, int ability_mask) {
 }
 
 void ConnectionSetName(Connection *connection, const char *name) {
-    navigation_set_name(connection, name, connection->map->connections);
+    ListRenameAnew(connection, name, connection->map->connections);
 }
 
 Connection *MapAddConnection(Map *map, const char *text, vec3 start, vec3 end, float radius,

@@ -28,7 +28,7 @@ void MapFree(Map *map) {
     RefFree(map);
 }
 
-void MapSetName(Map *map, const char *name) { navigation_set_name(map, name, map->navigation->maps); }
+void MapSetName(Map *map, const char *name) { ListRenameAnew(map, name, map->navigation->maps); }
 
 void MapClear(Map *map) { delete std::exchange(map->tiles, nullptr); }
 

@@ -154,17 +154,13 @@ bool NavigationSetDefaultAbility(Navigation *navigation, Ability *ability) {
 }
 
 void AbilitySetName(Ability *ability, const char *name) {
-    const List<Ability> &abilities = ability->navigation->abilities;
-    utils_make_unique_name(
-        ability->name, name, [&](const char *wanted) { return ListFind(abilities, wanted); }, abilities);
+    ListRename(ability, name, ability->navigation->abilities);
 }
 
 Map *NavigationAddMap(Navigation *navigation, const char *text, int cap) {
     Map *map = MapNew(navigation, text);
     map->cap = cap == -1 ? ListFreeBit(navigation->maps) : cap;
-    if (ListAdd(&navigation->maps, map)) return map;
-    MapFree(map);
-    return nullptr;
+    return ListAddOwned(&navigation->maps, map, MapFree);
 }
 
 bool NavigationRemoveMap(Navigation *navigation, Map *map) {
@@ -235,7 +231,7 @@ void ObstacleUpdate(Obstacle *obstacle) {
 }
 
 void ObstacleSetName(Obstacle *obstacle, const char *name) {
-    navigation_set_name(obstacle, name, obstacle->navigation->obstacles);
+    ListRenameAnew(obstacle, name, obstacle->navigation->obstacles);
 }
 
 template <auto Member, class Value> static void set(Obstacle *obstacle, Value value) {

@@ -4,7 +4,7 @@
 // Abilities are bits. The ground carries those that may walk it, a search those that the walker has.
 #pragma once
 
-#include "objs/base/tuvo_list.h"
+#include "objs/base/tuvo_rename.h"
 #include "objs/mesh/tuvo_geometry.h"
 #include "objs/navigation/tuvo_chunkymesh.h"
 
@@ -91,12 +91,3 @@ std::vector<NavigationShape> navigation_get_shapes(const Scene &scene);
 
 // Text that makes a record can't hold every name. The others follow it.
 void navigation_write_name(const Named &record, const char *variable, LuaText *text);
-
-// Names a record of a map or a navigation. A name that is taken gets a number, even by the record itself.
-template <class Record, class Siblings>
-void navigation_set_name(Record *record, const char *text, const Siblings &siblings) {
-    char name[kNameLength + 1] = "";
-    utils_make_unique_name(
-        name, text, [&](const char *wanted) { return ListFind(siblings, wanted); }, siblings);
-    utils_copy_text(record->name, name);
-}

@@ -68,7 +68,7 @@ Sector *ZoneGetSectorAtLocation(Zone *zone, vec3 location) {
     return find_sector(*zone, location, 0);
 }
 
-void ZoneSetName(Zone *zone, const char *name) { navigation_set_name(zone, name, zone->map->zones); }
+void ZoneSetName(Zone *zone, const char *name) { ListRenameAnew(zone, name, zone->map->zones); }
 
 void ZoneSetCost(Zone *zone, uint8_t cost) {
     if (zone->type < kAreaCount) zone->map->area_costs[zone->type] = cost;

@@ -1,5 +1,6 @@
 #include "objs/particle/tuvo_particlenetwork.h"
 
+#include "objs/base/tuvo_rename.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lvm/tuvo_raise.h"
@@ -26,18 +27,12 @@ void ParticleEmitterFree(ParticleEmitter *emitter) {
 }
 
 void ParticleEmitterSetName(ParticleEmitter *emitter, const char *name) {
-    const List<ParticleEmitter> &siblings = emitter->particlenetwork->particleemitters;
-    utils_make_unique_name(
-        emitter->name, name, [&](const char *wanted) { return ListFind(siblings, wanted) != nullptr; },
-        siblings);
+    ListRename(emitter, name, emitter->particlenetwork->particleemitters);
 }
 
 ParticleModifier *ParticleEmitterAddParticleModifier(ParticleEmitter *emitter, const char *text,
                                                      ParticleModifierType type) {
-    ParticleModifier *modifier = ParticleModifierNew(emitter, text, type);
-    if (ListAdd(&emitter->modifiers, modifier)) return modifier;
-    ParticleModifierFree(modifier);
-    return nullptr;
+    return ListAddOwned(&emitter->modifiers, ParticleModifierNew(emitter, text, type), ParticleModifierFree);
 }
 
 bool ParticleEmitterRemoveParticleModifier(ParticleEmitter *emitter, ParticleModifier *modifier) {

@@ -1,6 +1,7 @@
 #include "objs/physics/tuvo_collider.h"
 
 #include "objs/base/tuvo_profiler.h"
+#include "objs/base/tuvo_rename.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/mesh/tuvo_convexhull.h"
@@ -290,13 +291,8 @@ void ColliderFree(Collider *collider) {
     RefFree(collider);
 }
 
-// Its own name counts as taken too.
 void ColliderSetName(Collider *collider, const char *name) {
-    const List<Collider, uint8_t> &colliders = collider->physicobject->colliders;
-    Named renamed;
-    utils_make_unique_name(
-        renamed.name, name, [&](const char *wanted) { return ListFind(colliders, wanted); }, colliders);
-    utils_copy_text(collider->name, renamed.name);
+    ListRenameAnew(collider, name, collider->physicobject->colliders);
 }
 
 bool ColliderSetGeometry(Collider *collider, const char *name) {

@@ -1,6 +1,7 @@
 #include "objs/physics/tuvo_collisionlayer.h"
 
 #include "objs/base/tuvo_ref.h"
+#include "objs/base/tuvo_rename.h"
 #include "objs/physics/tuvo_world.h"
 
 static bool is_taken(const World &world, int32_t cap) {
@@ -23,9 +24,7 @@ CollisionLayer *WorldAddCollisionLayer(World *world, const char *text, int32_t c
     utils_parse_name_uid(layer, text);
     layer->world = world;
     layer->cap = cap;
-    if (ListAdd(&world->collisionlayers, layer)) return layer;
-    delete layer;
-    return nullptr;
+    return ListAddOwned(&world->collisionlayers, layer, RefFree<CollisionLayer>);
 }
 
 bool WorldRemoveCollisionLayer(World *world, CollisionLayer *layer) {
@@ -33,7 +32,5 @@ bool WorldRemoveCollisionLayer(World *world, CollisionLayer *layer) {
 }
 
 void CollisionLayerSetName(CollisionLayer *layer, const char *name) {
-    const List<CollisionLayer, uint8_t> &layers = layer->world->collisionlayers;
-    utils_make_unique_name(
-        layer->name, name, [&](const char *wanted) { return ListFind(layers, wanted); }, layers);
+    ListRename(layer, name, layer->world->collisionlayers);
 }

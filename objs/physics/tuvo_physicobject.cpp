@@ -73,10 +73,7 @@ void PhysicObjectFree(PhysicObject *physicobject) {
 }
 
 Collider *PhysicObjectAddCollider(PhysicObject *physicobject, const char *text, int32_t type) {
-    Collider *collider = ColliderNew(physicobject, text, type);
-    if (ListAdd(&physicobject->colliders, collider)) return collider;
-    ColliderFree(collider);
-    return nullptr;
+    return ListAddOwned(&physicobject->colliders, ColliderNew(physicobject, text, type), ColliderFree);
 }
 
 bool PhysicObjectRemoveCollider(PhysicObject *physicobject, Collider *collider, bool update) {

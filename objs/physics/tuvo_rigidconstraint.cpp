@@ -2,6 +2,7 @@
 
 #include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_profiler.h"
+#include "objs/base/tuvo_rename.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/object/tuvo_object.h"
 #include "objs/physics/tuvo_bullet.h"
@@ -158,9 +159,7 @@ void RigidConstraintHear(RigidConstraint *constraint, PhysicNews news) {
 
 void RigidConstraintSetName(RigidConstraint *constraint, const char *name) {
     if (!name) *constraint->name = 0;
-    const auto &siblings = constraint->rigidbodyA->constraints;
-    utils_make_unique_name(
-        constraint->name, name, [&](const char *wanted) { return ListFind(siblings, wanted); }, siblings);
+    ListRename(constraint, name, constraint->rigidbodyA->constraints);
 }
 
 RigidBody *RigidConstraintGetRigidBodyB(const RigidConstraint *constraint) {

@@ -1,6 +1,7 @@
 #include "objs/physics/tuvo_softconstraint.h"
 
 #include "objs/base/tuvo_profiler.h"
+#include "objs/base/tuvo_rename.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/object/tuvo_object.h"
 #include "objs/physics/tuvo_softjoint.h"
@@ -102,9 +103,7 @@ void SoftConstraintFree(SoftConstraint *constraint) {
 
 void SoftConstraintSetName(SoftConstraint *constraint, const char *name) {
     if (!name) *constraint->name = 0;
-    const auto &siblings = constraint->softbodyA->constraints;
-    utils_make_unique_name(
-        constraint->name, name, [&](const char *wanted) { return ListFind(siblings, wanted); }, siblings);
+    ListRename(constraint, name, constraint->softbodyA->constraints);
 }
 
 static void set_inverse_mass(const SoftConstraint &constraint, btSoftBody::Node *node, float inverse_mass) {

@@ -1,5 +1,6 @@
 #include "objs/sound/tuvo_audiopreset.h"
 
+#include "objs/base/tuvo_rename.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lvm/tuvo_lvm.h"
@@ -15,9 +16,7 @@ AudioPreset *SceneAddAudioPreset(Scene *scene, const char *name, int32_t type) {
     preset->scene = scene;
     preset->type = type == kEffects || type == kSoundsAndEffects ? type : kSounds;
     utils_parse_name_uid(preset, name);
-    if (ListAdd(&scene->audiopresets, preset)) return preset;
-    delete preset;
-    return nullptr;
+    return ListAddOwned(&scene->audiopresets, preset, RefFree<AudioPreset>);
 }
 
 bool SceneRemoveAudioPreset(Scene *scene, AudioPreset *preset) {
@@ -25,9 +24,7 @@ bool SceneRemoveAudioPreset(Scene *scene, AudioPreset *preset) {
 }
 
 void AudioPresetSetName(AudioPreset *preset, const char *name) {
-    const List<AudioPreset> &presets = preset->scene->audiopresets;
-    utils_make_unique_name(
-        preset->name, name, [&](const char *wanted) { return ListFind(presets, wanted); }, presets);
+    ListRename(preset, name, preset->scene->audiopresets);
 }
 
 static bool has_effects(const AudioPreset &preset) { return preset.type != kSounds; }

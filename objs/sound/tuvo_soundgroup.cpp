@@ -1,5 +1,6 @@
 #include "objs/sound/tuvo_soundgroup.h"
 
+#include "objs/base/tuvo_rename.h"
 #include "objs/sound/tuvo_soundsource.h"
 
 static void free_group(SoundGroup *group) {
@@ -11,9 +12,7 @@ SoundGroup *SceneAddSoundGroup(Scene *scene, const char *name) {
     SoundGroup *group = new SoundGroup;
     utils_parse_name_uid(group, name);
     group->scene = scene;
-    if (ListAdd(&scene->soundgroups, group)) return group;
-    free_group(group);
-    return nullptr;
+    return ListAddOwned(&scene->soundgroups, group, free_group);
 }
 
 bool SceneRemoveSoundGroup(Scene *scene, SoundGroup *group) {
@@ -21,9 +20,7 @@ bool SceneRemoveSoundGroup(Scene *scene, SoundGroup *group) {
 }
 
 void SoundGroupSetName(SoundGroup *group, const char *name) {
-    const List<SoundGroup> &groups = group->scene->soundgroups;
-    utils_make_unique_name(
-        group->name, name, [&](const char *wanted) { return ListFind(groups, wanted); }, groups);
+    ListRename(group, name, group->scene->soundgroups);
 }
 
 void SoundGroupSetGain(SoundGroup *group, float gain) {
