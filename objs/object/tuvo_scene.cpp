@@ -2,6 +2,7 @@
 
 #include "objs/base/tuvo_profiler.h"
 #include "objs/lvm/tuvo_raise.h"
+#include "objs/object/tuvo_objectgroup.h"
 #include "objs/object/tuvo_objectkind.h"
 
 #include <utility>
@@ -44,6 +45,7 @@ void scene_take_object(Scene *scene, Object *object) {
 void scene_release_object(Object *object) {
     Scene *scene = std::exchange(object->scene, nullptr);
     if (!scene) return;
+    if (object->group) ObjectGroupRemoveObject(object->group, object);
     if (object->kind->leave_scene) object->kind->leave_scene(object->data.record);
     ListRemove(&scene->objects, object);
     ++object_moves;

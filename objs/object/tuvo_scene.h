@@ -13,6 +13,7 @@
 
 struct AudioPreset;
 struct Navigation;
+struct ObjectGroup;
 struct RenderLayer;
 struct SoundGroup;
 
@@ -41,6 +42,7 @@ struct Scene {
     uint32_t renderlayer_mask = 0;  // the layers that draw share a bit with this
     List<RenderLayer> renderlayers; // in the order in which they draw
     List<SubScene> subscenes;
+    List<ObjectGroup> objectgroups;
     List<SoundGroup> soundgroups;
     List<AudioPreset> audiopresets;
     List<Variable, uint16_t> variables;

@@ -2,6 +2,7 @@
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/navigation/tuvo_navigation.h"
+#include "objs/object/tuvo_objectgroup.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/sound/tuvo_audiopreset.h"
@@ -35,6 +36,7 @@ static void free_rest(Scene *scene) {
     SceneRemoveNavigation(scene);
     SceneRemoveRenderLayer(scene, nullptr);
     SceneRemoveSubScene(scene, -1, false);
+    SceneRemoveObjectGroup(scene, nullptr);
     SceneRemoveAudioPreset(scene, nullptr);
     SceneRemoveSoundGroup(scene, nullptr);
     SceneRemoveVariable(scene, nullptr);

@@ -2,6 +2,7 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/navigation/tuvo_navigation.h"
+#include "objs/object/tuvo_objectgroup.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/sound/tuvo_audiopreset.h"
@@ -54,6 +55,19 @@ static void write_renderlayers(const Scene &scene, LuaText *text) {
         ScriptSave(text, "rdl", layer);
     }
     LuaTextMembers(text, "scn", {{"renderlayer_mask", int32_t(scene.renderlayer_mask)}});
+}
+
+static void write_objectgroups(const Scene &scene, LuaText *text) {
+    LuaTextList list(text);
+    for (const ObjectGroup *group : scene.objectgroups) {
+        LuaTextItem(text);
+        LuaTextAdd(text, "grp", "scn:AddObjectGroup", *group);
+        ScriptSave(text, "grp", group);
+        for (size_t i = group->objects.count; i-- > 0;) {
+            const Object *object = group->objects[i];
+            if (is_saved(object)) LuaTextPrint(text, "grp:AddObject(scn:GetObject(%u))\n", object->uid);
+        }
+    }
 }
 
 static void write_soundgroups(const Scene &scene, LuaText *text) {
@@ -113,6 +127,7 @@ void SceneWriteLua(const Scene *scene, LuaText *text) {
     }
     write_renderlayers(*scene, text);
     write_subscenes(*scene, text);
+    write_objectgroups(*scene, text);
     write_soundgroups(*scene, text);
     write_audiopresets(*scene, text);
     VariablesWriteLua(scene->variables, "scn", text);
