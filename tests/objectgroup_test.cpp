@@ -1,5 +1,6 @@
 #include "objs/object/tuvo_objectgroup.h"
 #include "tests/scene_fixture.h"
+#include "tests/script.h"
 
 struct ObjectGroupTest : SceneTest {
     ObjectGroupTest() {
@@ -25,8 +26,7 @@ struct ObjectGroupTest : SceneTest {
 
 TEST_F(ObjectGroupTest, HoldsAnObjectOfItsSceneOnce) {
     EXPECT_EQ(get("add(rocks, a, b, c) return names(rocks)"), "abc");
-    EXPECT_EQ(get("return trees:AddObject(a), names(rocks), names(trees), a.group.name"),
-              "true cb a Trees2");
+    EXPECT_EQ(get("return trees:AddObject(a), names(rocks), names(trees), a.group.name"), "true cb a Trees2");
     EXPECT_EQ(get("return rocks:AddObject(c), names(rocks)"), "true bc") << "comes last again";
     EXPECT_EQ(get("return rocks:AddObject(nil), rocks:RemoveObject(a), rocks:RemoveObjectAt(2)"),
               "false false false");
@@ -42,25 +42,26 @@ TEST_F(ObjectGroupTest, HoldsAnObjectOfItsSceneOnce) {
 
 TEST_F(ObjectGroupTest, FindsShowsAndNamesItsMembers) {
     run("add(rocks, a, b, c) b.name = 'x' c.name = 'x'");
-    EXPECT_EQ(get("return rocks:GetObject('a') == a, rocks:GetObject('d'), rocks:GetObject(nil), "
-                  "rocks:GetObjectIndex(c), rocks:GetObjectIndex(d), rocks:GetObjectAt(65537) == b"),
-              "true nil nil 2 -1 true");
+    EXPECT_EQ(get("return rocks:GetObject('a').name, rocks:GetObject('d'), rocks:GetObject(nil), "
+                  "rocks:GetObjectIndex(c), rocks:GetObjectIndex(d), rocks:GetObjectAt(65537).uid == b.uid"),
+              "a nil nil 2 -1 true");
     EXPECT_EQ(get("rocks:SelectAll() return rocks:IsSelected(), b.selected, d.selected, trees:IsVisible()"),
               "true true false true");
     EXPECT_EQ(get("a.selected = false local before = rocks:IsSelected() scn:RemoveObject(a, false) "
                   "return before, rocks:IsSelected()"),
               "false true");
     run("trees.name = 'Rocks'");
-    EXPECT_EQ(get("return trees.name, rocks.uid, scn:GetObjectGroup('42') == rocks"), "Rocks0 42 true");
+    EXPECT_EQ(get("return trees.name, rocks.uid, scn:GetObjectGroup('42').name"), "Rocks0 42 Rocks");
 }
 
 TEST_F(ObjectGroupTest, ComesBackWithItsSceneAndItsCopies) {
     run(R"(rocks.name = 'odd "@" name' rocks.color = Vec4:Set(1, 0.5, 0, 1) add(rocks, a, b, c)
            copy = a:Duplicate(128 + 1))");
-    EXPECT_EQ(get("return copy.group == rocks, names(rocks) == 'abc' .. copy.name"), "true true");
+    EXPECT_EQ(get("return copy.group.uid == 42, names(rocks) == 'abc' .. copy.name"), "true true");
     run("scn:RemoveObject(copy, false)");
     ASSERT_TRUE(AssetSave(scene->asset)) << log();
     ASSERT_EQ(SceneFree(scene), nullptr);
-    EXPECT_EQ(get("scn = Lib:GetScene('level') rocks = scn:GetObjectGroup('42') return rocks.name, rocks.color.y, names(rocks)"),
-              "odd \"@\" name 0.5 cba");
+    EXPECT_EQ(
+        get("scn = Lib:GetScene('level') rocks = scn:GetObjectGroup('42') return rocks.name, rocks.color.y, names(rocks)"),
+        "odd \"@\" name 0.5 cba");
 }

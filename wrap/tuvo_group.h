@@ -11,8 +11,8 @@ inline Object *object_of(Object *member) { return member; }
 template <class Member> Object *object_of(Member *member) { return member->object; }
 
 template <auto Items> struct Grouped;
-template <class Group, class Item, class Count, List<Item, Count> Group::*Items>
-struct Grouped<Items> : Listed<Items> {
+template <class Group, class Item, class Count, List<Item, Count> Group::*Items> struct Grouped<Items>
+    : Listed<Items> {
     // By its object's name, even if that is a number.
     static Item *find(Group *group, const char *name) {
         const List<Item, Count> &items = group->*Items;

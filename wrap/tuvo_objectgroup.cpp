@@ -1,5 +1,6 @@
 #include "objs/object/tuvo_objectgroup.h"
 #include "objs/bind/tuvo_bind.h"
+#include "objs/object/tuvo_objectgrid.h"
 #include "wrap/tuvo_group.h"
 
 using Members = Grouped<&ObjectGroup::objects>;
@@ -8,6 +9,7 @@ static const char *get_name(ObjectGroup *group) { return group->name; }
 
 static const ScriptMember kObjectGroup[] = {
     reference("scene", &ObjectGroup::scene),
+    reference("grid", &ObjectGroup::grid),
     count("object_count", &ObjectGroup::objects),
     property("name", "char *", get_name, ObjectGroupRename),
     view("color", &ObjectGroup::color).saved(Members::write_color),
@@ -25,6 +27,8 @@ static const ScriptMember kObjectGroup[] = {
     method("ShowAll", Members::mark<kObjectVisible, true>),
     method("HideAll", Members::mark<kObjectVisible, false>),
     method("IsVisible", Members::all_have<kObjectVisible | kObjectRemoved>),
+    method("AddGrid", ObjectGroupAddGrid),
+    method("RemoveGrid", ObjectGroupRemoveGrid),
 };
 
 static const ScriptClass kClasses[] = {script_class<ObjectGroup>("ObjectGroup", kObjectGroup)};

@@ -85,6 +85,9 @@ inline bool SceneTextRuns(const Scene &scene) {
 // What a scene that is loaded additively becomes a part of: the next SceneNew gives it and clears it.
 extern RefOf<Scene> scene_additive_target;
 
+// In whose place a scene stands that an object's file looks up first, whatever uid it has for that.
+extern RefOf<Scene> scene_object_target;
+
 // While the text of the other scene runs, paths that lead to that one lead to the target.
 struct SceneAddition : SceneBuild {
     SceneAddition(Scene *target, const Asset *added) : SceneBuild(target), uids("") {

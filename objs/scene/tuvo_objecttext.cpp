@@ -7,7 +7,7 @@
 #include "objs/lvm/tuvo_chunk.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/object/tuvo_bone.h"
-#include "objs/object/tuvo_objectgroup.h"
+#include "objs/object/tuvo_objectgrid.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_scene.h"
@@ -93,6 +93,7 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
 
 template <class Visit> static void visit_written(const Object &object, uint32_t save_flags, Visit visit) {
     if (object.flags & (kObjectSpawned | kObjectHeld)) return;
+    if (!(save_flags & fStreamed) && ObjectIsStreamed(object)) return;
     visit(object);
     if (!(save_flags & fAttachments)) return;
     for (const Object *child : object.attachments) {

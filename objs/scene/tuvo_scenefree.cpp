@@ -55,6 +55,7 @@ Scene *SceneFree(Scene *scene) {
         // The first object goes first, and a list is shortened fastest at its end.
         std::reverse(scene->objects.begin(), scene->objects.end());
         for (RenderLayer *layer : scene->renderlayers) layer->renderlist.clear();
+        for (ObjectGroup *group : scene->objectgroups) ObjectGroupRemoveGrid(group);
     }
     scene->end = Scene::kFreeing;
     if (free_objects(scene)) {

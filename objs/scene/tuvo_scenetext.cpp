@@ -2,17 +2,20 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/navigation/tuvo_navigation.h"
-#include "objs/object/tuvo_objectgroup.h"
+#include "objs/object/tuvo_objectgrid.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/sound/tuvo_audiopreset.h"
 #include "objs/sound/tuvo_sfx.h"
 #include "objs/sound/tuvo_soundsource.h"
 
-// What a sequence made or holds isn't saved, nor what is marked for removal, nor what hangs below either.
+// What a sequence made or holds isn't saved, nor what is marked for removal or streamed, nor what hangs below
+// them.
 static bool is_saved(const Object *object) {
     static constexpr uint32_t kLeftOut = kObjectSpawned | kObjectHeld | kObjectRemoved;
-    while (object && !(object->flags & kLeftOut)) object = ObjectGetSavedRoot(*object);
+    while (object && !(object->flags & kLeftOut) && !ObjectIsStreamed(*object)) {
+        object = ObjectGetSavedRoot(*object);
+    }
     return !object;
 }
 
@@ -67,6 +70,9 @@ static void write_objectgroups(const Scene &scene, LuaText *text) {
             const Object *object = group->objects[i];
             if (is_saved(object)) LuaTextPrint(text, "grp:AddObject(scn:GetObject(%u))\n", object->uid);
         }
+        if (!group->grid) continue;
+        LuaTextLocal(text, "grd", "grp:AddGrid()");
+        ObjectGridWriteLua(group->grid, text);
     }
 }
 
