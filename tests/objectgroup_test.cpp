@@ -11,17 +11,9 @@ struct ObjectGroupTest : SceneTest {
                    for i = 0, group.object_count - 1 do text = text .. group:GetObjectAt(i).name end
                    return text
                end
-               function list(...)
-                   local texts = {...}
-                   for i = 1, select('#', ...) do texts[i] = tostring(texts[i]) end
-                   return table.concat(texts, ' ')
-               end
                function add(group, ...) for _, object in ipairs{...} do group:AddObject(object) end end)");
     }
-    // All that the code returns, as text.
-    static std::string get(const std::string &code) {
-        return RunScript(lvm->state, "return list((function() " + code + " end)())");
-    }
+    static std::string get(const std::string &code) { return RunForAll(lvm->state, code); }
 };
 
 TEST_F(ObjectGroupTest, HoldsAnObjectOfItsSceneOnce) {
@@ -36,7 +28,7 @@ TEST_F(ObjectGroupTest, HoldsAnObjectOfItsSceneOnce) {
         << "an object leaves the group with the scene";
     run("scn:RemoveObject(c, false)");
     SceneFlush(scene);
-    EXPECT_EQ(get("return names(rocks), rocks:RemoveObjectAt(-1)"), " true");
+    EXPECT_EQ(get("return names(rocks) == '', rocks:RemoveObjectAt(-1)"), "true true");
     EXPECT_EQ(get("return scn:RemoveObjectGroup(trees), a.group, scn.objectgroup_count"), "true nil 1");
 }
 
