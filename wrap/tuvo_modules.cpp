@@ -42,6 +42,7 @@ extern const ScriptModule kCollisionLayerModule;
 extern const ScriptModule kConnectionModule;
 extern const ScriptModule kCurveModule;
 extern const ScriptModule kDistributionModule;
+extern const ScriptModule kAdaptiveMeshModule;
 extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEnergyFieldModule;
 extern const ScriptModule kEntityModule;
@@ -154,6 +155,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kMeshModule,
         &kCameraModule,
         &kStaticMeshModule,
+        &kAdaptiveMeshModule,
         &kDynamicMeshModule,
         &kMorphTargetModule,
         &kOccluderModule,
