@@ -48,18 +48,6 @@ static bool reaches_eye(const Corners &box, vec4 near) {
     return false;
 }
 
-static void ask(OcclusionQuery *query, const Corners &box, GLenum target) {
-    static constexpr size_t kOrder[] = {3, 2, 7, 6, 0, 1, 4, 5}; // as the strip of elements expects them
-    Corners corners;
-    for (size_t i = 0; i < corners.size(); ++i) corners[i] = box[kOrder[i]];
-    if (!query->query) ProfilerCall("GfxGenQuery", glGenQueries, 1, &query->query);
-    GfxBufferSubData(GL_ARRAY_BUFFER, 0, sizeof corners, corners.data());
-    ProfilerCall("GfxBeginQuery", glBeginQuery, target, query->query);
-    GfxDrawElements(GL_TRIANGLE_STRIP, 14, 2, nullptr);
-    ProfilerCall("GfxEndQuery", glEndQuery, target);
-    query->is_asked = true;
-}
-
 // Without waiting: the answer before holds until there is another.
 static void take_answer(OcclusionQuery *query) {
     uint32_t is_there = 0, is_seen = 1;
@@ -71,7 +59,32 @@ static void take_answer(OcclusionQuery *query) {
     query->is_asked = false;
 }
 
-static void bind_boxes(const mat4 &view) {
+// Boxes whose queries are free for a new question.
+struct Asked {
+    std::vector<OcclusionQuery *> queries;
+    std::vector<Corners> boxes;
+
+    void add(OcclusionQuery *query, const Corners &box) {
+        static constexpr size_t kOrder[] = {3, 2, 7, 6, 0, 1, 4, 5}; // as the strip of elements expects them
+        Corners &corners = boxes.emplace_back();
+        for (size_t i = 0; i < corners.size(); ++i) corners[i] = box[kOrder[i]];
+        queries.push_back(query);
+    }
+};
+
+static bool is_hidden(RenderLayer *layer, const RenderItem &item, const Camera &camera, Asked *asked) {
+    Object *object = item.object;
+    if (!(object->kind->mask & layer->occlusion_mask) || object->bounds.clip_precision > kHigh) return false;
+    Corners box = std::bit_cast<Corners>(object->bounds.box);
+    if (reaches_eye(box, camera.frustum.p5)) return false;
+    OcclusionQuery *query = &layer->queries[std::bit_cast<uint64_t>(RefSelf(object))];
+    query->list = layer->lists;
+    query->is_asked ? take_answer(query) : asked->add(query, box);
+    if (query->is_hidden) object->bounds.distance = -std::fabs(object->bounds.distance);
+    return query->is_hidden;
+}
+
+static void ask(const Asked &asked, const mat4 &view, GLenum target) {
     static constexpr uint8_t kPosition = 0; // where shaders expect it
     GfxUseProgram(fallback_shader->program);
     GfxDisable("kDepthMask");
@@ -80,28 +93,19 @@ static void bind_boxes(const mat4 &view) {
     GfxBindBuffer(GL_ARRAY_BUFFER, gfx->box_vertices);
     GfxBindBuffer(GL_ELEMENT_ARRAY_BUFFER, gfx->box_elements);
     GfxEnableOnlyVertexAttribArray(1 << kPosition);
-    GfxVertexAttribPointer(kPosition, 3, sizeof(vec3), nullptr);
     gfx->matrices[0].top() = view;
     ShaderSetBuiltInUniforms(fallback_shader);
-}
-
-static bool is_hidden(RenderLayer *layer, const RenderItem &item, const Camera &camera, GLenum target) {
-    Object *object = item.object;
-    if (!(object->kind->mask & layer->occlusion_mask) || object->bounds.clip_precision > kHigh) return false;
-    Corners box = std::bit_cast<Corners>(object->bounds.box);
-    if (reaches_eye(box, camera.frustum.p5)) return false;
-    OcclusionQuery *query = &layer->queries[std::bit_cast<uint64_t>(RefSelf(object))];
-    query->list = layer->lists;
-    query->is_asked ? take_answer(query) : ask(query, box, target);
-    if (query->is_hidden) object->bounds.distance = -std::fabs(object->bounds.distance);
-    return query->is_hidden;
-}
-
-static void test_items(RenderLayer *layer, const Camera &camera) {
-    bool is_fast = layer->occlusion_mask & fFastOcclusion && (GLEW_VERSION_4_3 || GLEW_ARB_ES3_compatibility);
-    GLenum target = is_fast ? GL_ANY_SAMPLES_PASSED_CONSERVATIVE : GL_ANY_SAMPLES_PASSED;
-    std::erase_if(layer->renderlist,
-                  [&](const RenderItem &item) { return is_hidden(layer, item, camera, target); });
+    GfxBufferData(GL_ARRAY_BUFFER, uint32_t(asked.boxes.size() * sizeof(Corners)), asked.boxes.data(),
+                  GL_DYNAMIC_DRAW);
+    for (size_t i = 0; i < asked.queries.size(); ++i) {
+        OcclusionQuery *query = asked.queries[i];
+        query->is_asked = true;
+        if (!query->query) ProfilerCall("GfxGenQuery", glGenQueries, 1, &query->query);
+        GfxVertexAttribPointer(kPosition, 3, sizeof(vec3), reinterpret_cast<void *>(i * sizeof(Corners)));
+        ProfilerCall("GfxBeginQuery", glBeginQuery, target, query->query);
+        GfxDrawElements(GL_TRIANGLE_STRIP, 14, 2, nullptr);
+        ProfilerCall("GfxEndQuery", glEndQuery, target);
+    }
 }
 
 void OcclusionHide(RenderLayer *layer, const Camera &camera, std::span<Object *const> occluders) {
@@ -117,8 +121,11 @@ void OcclusionHide(RenderLayer *layer, const Camera &camera, std::span<Object *c
     GfxColorMask(false, false, false, false);
     GfxClear(2);
     for (Object *occluder : occluders) draw_occluder(occluder, camera.view_matrix);
-    bind_boxes(camera.view_matrix);
-    test_items(layer, camera);
+    Asked asked;
+    std::erase_if(layer->renderlist,
+                  [&](const RenderItem &item) { return is_hidden(layer, item, camera, &asked); });
+    bool is_fast = layer->occlusion_mask & fFastOcclusion && (GLEW_VERSION_4_3 || GLEW_ARB_ES3_compatibility);
+    ask(asked, camera.view_matrix, is_fast ? GL_ANY_SAMPLES_PASSED_CONSERVATIVE : GL_ANY_SAMPLES_PASSED);
     GfxEnable("kDepthMask");
     GfxClear(2);
     GfxPopAttribs(kChanged);
