@@ -40,6 +40,7 @@ extern const ScriptModule kControllerModule;
 extern const ScriptModule kColliderModule;
 extern const ScriptModule kCollisionLayerModule;
 extern const ScriptModule kConnectionModule;
+extern const ScriptModule kCubemapModule;
 extern const ScriptModule kCurveModule;
 extern const ScriptModule kDistributionModule;
 extern const ScriptModule kDynamicMeshModule;
@@ -72,6 +73,7 @@ extern const ScriptModule kPhysicMaterialModule;
 extern const ScriptModule kPhysicObjectModule;
 extern const ScriptModule kPinConstraintModule;
 extern const ScriptModule kPoseModule;
+extern const ScriptModule kProbeModule;
 extern const ScriptModule kRenderLayerModule;
 extern const ScriptModule kRigidBodyModule;
 extern const ScriptModule kRigidConstraintModule;
@@ -140,12 +142,14 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kMaterialModule,
         &kShaderModule,
         &kTextureModule,
+        &kCubemapModule,
         &kTexmapModule,
         &kFrameBufferModule,
         &kGeometryModule,
         &kBoundsModule,
         &kMeshModule,
         &kCameraModule,
+        &kProbeModule,
         &kStaticMeshModule,
         &kDynamicMeshModule,
         &kMorphTargetModule,

@@ -1,4 +1,5 @@
 // Draws render layers.
+#include "objs/camera/tuvo_probe.h"
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/camera/tuvo_view.h"
 #include "objs/material/tuvo_drawpass.h"
@@ -36,16 +37,23 @@ static void tell_camera_of_draw() {
 }
 
 // The matrices stay those of the camera before: that is the picture which such a pass works on.
-static void draw_full_screen(RenderLayer *layer) {
+static void paint(RenderLayer *layer) {
     std::optional<DrawView> place;
     if (Camera *camera = app_view.camera) place = {camera->position, camera->direction};
     tell_camera_of_draw();
     Material *material = layer->material;
     if (!material) return;
     MaterialDrawPasses(material, nullptr, [&] {
-        MaterialDraw(material, {.view = place ? &*place : nullptr});
-        draw_quad();
+        if (MaterialDraw(material, {.view = place ? &*place : nullptr})) draw_quad();
     });
+}
+
+static void draw_full_screen(RenderLayer *layer) {
+    paint(layer);
+    while (ViewIsRepeated()) {
+        ViewTurnOver();
+        paint(layer);
+    }
 }
 
 // Whatever a script may have removed by then is looked up again.
@@ -57,8 +65,7 @@ static void draw_primitive(const RenderItem &item, size_t part, Material *materi
     input.world_normals = shown.world_normals;
     const VertexConfig &config = shown.geometry->vertexconfig;
     input.layout = {config.stride, config.attributes};
-    MaterialDraw(material, input);
-    GeometryDrawPrimitive(*shown.lod, input.primitive);
+    if (MaterialDraw(material, input)) GeometryDrawPrimitive(*shown.lod, input.primitive);
 }
 
 static void draw_geometry(const DrawCall &call, size_t part) {
@@ -126,16 +133,30 @@ static void open_view(const RenderLayer &layer) {
     if (camera && eye) ViewBegin(camera, eye);
 }
 
+// A layer without a picture of its own may be there for the probes that it shows.
+static bool is_for_probes(const RenderLayer &layer) {
+    return !layer.camera && !layer.material && !app_view.is_capture && ProbesAreIn(layer);
+}
+
 void RenderLayerDraw(RenderLayer *layer) {
     ProfilerZone zone("RenderLayerDraw");
     RefHold hold;
+    app_event.framebuffer_pass = 0;
+    if (is_for_probes(*layer)) {
+        ViewEnd();
+        return ProbesUpdate(*layer, nullptr);
+    }
     open_view(*layer);
+    if (app_view.is_resting) return;
     if (MaterialIsUsable(layer->material)) return draw_full_screen(layer);
 
     Camera *camera = app_view.camera;
     if (!camera) return;
     ViewLoadMatrices();
+    if (!app_view.is_capture) ProbesUpdate(*layer, camera);
     RenderListBuild(layer, *camera);
-    tell_camera_of_draw();
-    draw_items(layer, {camera->position, camera->direction});
+    do {
+        tell_camera_of_draw();
+        draw_items(layer, {camera->position, camera->direction});
+    } while (ViewIsRepeated());
 }

@@ -3,6 +3,7 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/camera/tuvo_lightsource.h"
+#include "objs/camera/tuvo_view.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/particle/tuvo_energyfield.h"
@@ -104,7 +105,7 @@ static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_vi
 
 // While the App stands still, pushes would add up until it goes on.
 static void let_fields_act(const FieldView &view) {
-    if (view.fields.empty() || !AppIsRunning()) return;
+    if (view.fields.empty() || !AppIsRunning() || app_view.is_capture) return;
     for (Object *target : view.targets) {
         for (size_t i = view.fields.size(); i-- > 0;) {
             const EnergyField *field = view.fields[i];

@@ -28,7 +28,7 @@ void SceneUpdateBounds(Scene *scene) {
 void SceneDraw(Scene *scene) {
     ProfilerZone zone("SceneDraw");
     RefHold hold;
-    ++scene->drawings;
+    if (!app_view.is_capture) ++scene->drawings;
     app_event.scene = scene;
     app_event.renderlayer = nullptr;
     SceneRaise(scene, kOnDraw);

@@ -1,4 +1,4 @@
-#include "objs/texture/tuvo_texture.h"
+#include "objs/texture/tuvo_cubemap.h"
 
 #include "objs/bind/tuvo_bind.h"
 
@@ -37,7 +37,8 @@ static bool has_side_file(const Texture &texture) {
 }
 
 bool texture_need_pixels(Texture *texture) {
-    if (has_side_file(*texture)) SideDataNeed(&texture->texmap.pixels, texture->asset, kPart);
+    bool is_drawn = texture->targets;
+    if (has_side_file(*texture) && !is_drawn) SideDataNeed(&texture->texmap.pixels, texture->asset, kPart);
     return texture->texmap.pixels.data;
 }
 
@@ -70,9 +71,23 @@ void TextureUpdateBuffer(Texture *texture) {
     texture_release_pixels(texture);
 }
 
+// Their faces are uploaded first: the pixels stay in memory for the texture itself.
+static void rebuild_cubemaps(Texture *texture) {
+    int32_t &options = texture->texmap.options, stays = options & fNoClear;
+    std::vector<RefOf<Cubemap>> cubemaps = texture->cubemaps; // side files run
+    options |= fNoClear;
+    for (size_t i = cubemaps.size(); i-- > 0;) {
+        if (cubemaps[i]) CubemapUpdate(cubemaps[i], true);
+    }
+    if (!stays) options &= ~fNoClear;
+}
+
 void TextureUpdate(Texture *texture, bool rebuild) {
     if (!gfx) return;
-    if (rebuild) delete_gl_objects(texture);
+    if (rebuild) {
+        delete_gl_objects(texture);
+        rebuild_cubemaps(texture);
+    }
     if (TextureIsBuffer(*texture)) {
         texture_need_pixels(texture);
         if (!texture->buffer_id) texture->buffer_id = GfxGenBuffer();
@@ -80,6 +95,15 @@ void TextureUpdate(Texture *texture, bool rebuild) {
     }
     if (texture->sampler.texture_id) return;
     (texture->texmap.depth > 1 ? SamplerGenTexture3D : SamplerGenTexture2D)(&texture->sampler, texture);
+}
+
+void TextureMakeRoom(Texture *texture, uint16_t width, uint16_t height) {
+    Texmap &texmap = texture->texmap;
+    SideDataFree(&texmap.pixels);
+    texmap.width = width;
+    texmap.height = height;
+    texmap.options &= ~kTexmapLayoutChanged;
+    TextureUpdate(texture, true);
 }
 
 bool TextureSetUsage(Texture *texture, UsageType usage) {
