@@ -43,6 +43,7 @@ extern const ScriptModule kConnectionModule;
 extern const ScriptModule kCubemapModule;
 extern const ScriptModule kCurveModule;
 extern const ScriptModule kDistributionModule;
+extern const ScriptModule kAdaptiveMeshModule;
 extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEnergyFieldModule;
 extern const ScriptModule kEntityModule;
@@ -151,6 +152,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kCameraModule,
         &kProbeModule,
         &kStaticMeshModule,
+        &kAdaptiveMeshModule,
         &kDynamicMeshModule,
         &kMorphTargetModule,
         &kSkeletonModule,

@@ -63,6 +63,7 @@ static constexpr uint32_t kPassing = kObjectGridViewer | kObjectCreated | kObjec
 
 static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::add_accessors(
     {
+        method("AddAdaptiveMesh", Adders::add<AdaptiveMesh>),
         flags("flags", &Object::flags).saved_without(kPassing, kObjectNew),
         number("priority", &Object::priority).saved(),
         flags("renderlayer_mask", &Object::renderlayer_mask).saved(),
