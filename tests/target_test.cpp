@@ -225,26 +225,13 @@ struct ProbeTest : SceneDrawTest {
             seen:AddSamplerSlot()
             assert(seen:SetCubemap(0, mirror)))");
     }
-    std::string look(float x, float y, float z) {
-        ShaderSetUniformValue(LibGetShader("seen"), "way", value({x, y, z}));
-        Material *seen = LibGetMaterial("seen");
-        set_way(seen, {x, y, z});
-        return MaterialTest::draw("seen");
-    }
-    static UniformValue value(vec3 way) {
-        UniformValue value;
-        memcpy(value.data, &way, sizeof way);
-        return value;
-    }
-    static void set_way(Material *material, vec3 way) {
-        for (Variable *variable : material->variables) {
-            if (!strcmp(variable->name, "way")) variable->_vec4 = {way.x, way.y, way.z, 0};
-        }
-    }
     std::string look_around() {
         std::string colors;
-        for (vec3 way : {vec3{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}})
-            colors += look(way.x, way.y, way.z) + ' ';
+        for (const char *way : {"1,0,0", "-1,0,0", "0,1,0", "0,-1,0", "0,0,1", "0,0,-1"}) {
+            run(std::string("seen=Lib:GetMaterial('seen') seen:SetVariableVec3('way',Vec3:Set(") + way +
+                "))");
+            colors += MaterialTest::draw("seen") + ' ';
+        }
         return colors;
     }
 };
@@ -288,7 +275,8 @@ TEST_F(ProbeTest, TakesPicturesWhenTheyAreDue) {
 
     // Scripts may end whatever takes part.
     for (const char *script :
-         {"probe:SetDynamic(false) probe:SetDynamic(true)", "if layer then scn:RemoveRenderLayer(layer) end",
+         {"probe:SetDynamic(false) probe:SetDynamic(true)",
+          "local old=scn:GetRenderLayer('main') if old then scn:RemoveRenderLayer(old) end",
           "scn:RemoveObject(probe.object,false)"}) {
         codes["Draw:probe"] = [&] { run(script); };
         app_run.stats.app_time += 10;

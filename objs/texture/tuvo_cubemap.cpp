@@ -47,7 +47,9 @@ bool CubemapSetFace(Cubemap *cubemap, int face, Texture *texture) {
     if (texture && texture != place && texture->cubemaps.size() == UINT8_MAX) return false;
     if (Texture *former = place) {
         auto &uses = former->cubemaps;
-        uses.erase(std::ranges::find_if(uses, [&](Cubemap *use) { return use == cubemap; }));
+        // One that is being freed reads as null already.
+        auto use = std::ranges::find_if(uses, [&](Cubemap *user) { return !user || user == cubemap; });
+        if (use != uses.end()) uses.erase(use);
     }
     if (texture) texture->cubemaps.push_back(cubemap);
     place = texture;

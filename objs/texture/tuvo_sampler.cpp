@@ -90,8 +90,9 @@ static void gen_storage(Sampler *sampler, const Texmap &texmap) {
     // Shaders can't write to textures of three channels.
     Texmap written = {.byte = uint8_t(texmap.byte == 3 ? 4 : texmap.byte), .options = texmap.options};
     sampler_select_format(sampler, written, sampler->target);
-    ProfilerCall("GfxTexStorage2D", glTexStorage2D, sampler->target, 1,
-                 sampler_sized_format(sampler->internal_format), texmap.width, texmap.height);
+    sampler->internal_format = sampler_sized_format(sampler->internal_format);
+    ProfilerCall("GfxTexStorage2D", glTexStorage2D, sampler->target, 1, sampler->internal_format,
+                 texmap.width, texmap.height);
     sampler->filter_min = std::clamp(sampler->filter_min, 0, 1); // there is one level
 }
 
