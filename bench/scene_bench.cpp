@@ -229,7 +229,7 @@ struct Row {
         GfxClear(3);
         SceneUpdate(scene);
         SceneDraw(scene);
-        RenderPassEnd();
+        ViewEnd();
         app_event.camera = nullptr;
         GfxFrameEnd();
         glFinish();

@@ -89,6 +89,9 @@ static void ask(const Asked &asked, const mat4 &view, GLenum target) {
     GfxUseProgram(fallback_shader->program);
     GfxDisable("kDepthMask");
     GfxDisable("kCullFace");
+    GfxDepthFunc("kLequal"); // an occluder may have the very shape of the wall that is seen
+    GfxEnable("kPolygonOffsetFill");
+    GfxPolygonOffset(-1, -1);
     GfxBindVertexArray(0);
     GfxBindBuffer(GL_ARRAY_BUFFER, gfx->box_vertices);
     GfxBindBuffer(GL_ELEMENT_ARRAY_BUFFER, gfx->box_elements);
@@ -108,17 +111,42 @@ static void ask(const Asked &asked, const mat4 &view, GLenum target) {
     }
 }
 
+// With as many samples as the picture has, so that they see the same.
+static void bind_target() {
+    GfxDepthTarget &target = gfx->box_target;
+    quad view = GfxGetViewport();
+    int32_t samples = gfx_read(GL_SAMPLES);
+    if (!target.framebuffer) {
+        ProfilerCall("GfxGenFramebuffer", glGenFramebuffers, 1, &target.framebuffer);
+        ProfilerCall("GfxGenRenderbuffer", glGenRenderbuffers, 1, &target.buffer);
+    }
+    GfxBindFramebuffer(GL_FRAMEBUFFER, target.framebuffer);
+    GfxViewport(0, 0, view.width, view.height);
+    if (target.width == view.width && target.height == view.height && target.samples == samples) return;
+    target.width = view.width;
+    target.height = view.height;
+    target.samples = samples;
+    ProfilerCall("GfxBindRenderbuffer", glBindRenderbuffer, GL_RENDERBUFFER, target.buffer);
+    ProfilerCall("GfxRenderbufferStorage", glRenderbufferStorageMultisample, GL_RENDERBUFFER, samples,
+                 GL_DEPTH_COMPONENT24, view.width, view.height);
+    ProfilerCall("GfxFramebufferRenderbuffer", glFramebufferRenderbuffer, GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT,
+                 GL_RENDERBUFFER, target.buffer);
+    static constexpr GLenum kNone = GL_NONE;
+    if (glDrawBuffers) ProfilerCall("GfxDrawBuffer", glDrawBuffers, 1, &kNone);
+    ProfilerCall("GfxReadBuffer", glReadBuffer, GL_NONE);
+}
+
 void OcclusionHide(RenderLayer *layer, const Camera &camera, std::span<Object *const> occluders) {
     ProfilerZone zone("renderlayer_occlusion");
     static constexpr AttribBit kChanged = 1 | 2 | 4 | 32;
     if (!GfxPushAttribs(kChanged)) return;
     Holding modelview(&gfx->matrices[0].top(), camera.view_matrix);
+    bind_target();
+    GfxDisable("kScissorTest");
     GfxEnable("kDepthTest");
     GfxEnable("kDepthMask");
-    GfxDisable("kBlend");
     GfxDepthFunc("kLess");
     GfxCullFace("kBack");
-    GfxColorMask(false, false, false, false);
     GfxClear(2);
     for (Object *occluder : occluders) draw_occluder(occluder, camera.view_matrix);
     Asked asked;
@@ -126,7 +154,5 @@ void OcclusionHide(RenderLayer *layer, const Camera &camera, std::span<Object *c
                   [&](const RenderItem &item) { return is_hidden(layer, item, camera, &asked); });
     bool is_fast = layer->occlusion_mask & fFastOcclusion && (GLEW_VERSION_4_3 || GLEW_ARB_ES3_compatibility);
     ask(asked, camera.view_matrix, is_fast ? GL_ANY_SAMPLES_PASSED_CONSERVATIVE : GL_ANY_SAMPLES_PASSED);
-    GfxEnable("kDepthMask");
-    GfxClear(2);
     GfxPopAttribs(kChanged);
 }
