@@ -47,6 +47,7 @@ extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEnergyFieldModule;
 extern const ScriptModule kEntityModule;
 extern const ScriptModule kFixedConstraintModule;
+extern const ScriptModule kFractureModule;
 extern const ScriptModule kFrameBufferModule;
 extern const ScriptModule kGenericConstraintModule;
 extern const ScriptModule kGeometryModule;
@@ -197,6 +198,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kAudioFilterModule,
         &kAudioEffectModule,
         &kAudioPresetModule,
+        &kFractureModule,
         &kWorldModule,
         &kCollisionLayerModule,
         &kPhysicMaterialModule,
