@@ -48,6 +48,7 @@ extern const ScriptModule kEnergyFieldModule;
 extern const ScriptModule kEntityModule;
 extern const ScriptModule kFixedConstraintModule;
 extern const ScriptModule kFractureModule;
+extern const ScriptModule kFontModule;
 extern const ScriptModule kFrameBufferModule;
 extern const ScriptModule kGenericConstraintModule;
 extern const ScriptModule kGeometryModule;
@@ -143,6 +144,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kShaderModule,
         &kTextureModule,
         &kTexmapModule,
+        &kFontModule,
         &kFrameBufferModule,
         &kGeometryModule,
         &kBoundsModule,
