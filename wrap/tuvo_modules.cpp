@@ -63,8 +63,12 @@ extern const ScriptModule kMaterialModule;
 extern const ScriptModule kMeshModule;
 extern const ScriptModule kMorphTargetModule;
 extern const ScriptModule kNavigationModule;
+extern const ScriptModule kObjectCellModule;
+extern const ScriptModule kObjectGridModule;
+extern const ScriptModule kObjectGroupModule;
 extern const ScriptModule kObjectModule;
 extern const ScriptModule kObstacleModule;
+extern const ScriptModule kOccluderModule;
 extern const ScriptModule kParticleDataModule;
 extern const ScriptModule kParticleEmitterModule;
 extern const ScriptModule kParticleModifierModule;
@@ -133,6 +137,9 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kObjectModule,
         &kVariableModule,
         &kSceneModule,
+        &kObjectGroupModule,
+        &kObjectGridModule,
+        &kObjectCellModule,
         &kRenderLayerModule,
         &kLightSourceModule,
         &kStreamModule,
@@ -154,6 +161,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kAdaptiveMeshModule,
         &kDynamicMeshModule,
         &kMorphTargetModule,
+        &kOccluderModule,
         &kSkeletonModule,
         &kArmatureModule,
         &kPoseModule,

@@ -70,6 +70,7 @@ static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::
         view("bounds", &Object::bounds, kReadOnly).saved(),
         reference("scene", &Object::scene),
         reference("physicobject", &Object::physicobject),
+        reference("group", &Object::group),
         reference("root", &Object::root),
         reference("root_bone", &Object::root_bone),
         view("data", &Object::data, kReadOnly),
