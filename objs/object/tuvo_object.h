@@ -10,6 +10,7 @@
 #include "objs/object/tuvo_transform.h"
 
 struct Bone;
+struct Constraint;
 struct ObjectKind;
 struct PhysicObject;
 struct Scene;
@@ -89,6 +90,7 @@ struct Object : Named {
     uint32_t seen = 0; // the latest drawing of its scene in which a layer saw it
 
     PhysicObject *physicobject = nullptr;
+    List<Constraint> constraints; // see objs/constraint/tuvo_constraint.h
 
     Scene *scene = nullptr;
     uint32_t name_hash = 0;
@@ -156,6 +158,8 @@ bool ObjectRemovePhysics(Object *object);
 void PhysicObjectFollow(PhysicObject *physicobject);
 void PhysicObjectFree(PhysicObject *physicobject);
 bool PhysicObjectIsSoft(const PhysicObject *physicobject); // it has its shape from the object's mesh
+
+void ConstraintFree(Constraint *constraint);
 
 Variable *ObjectAddVariable(Object *object, const char *text, VariableType type); // null when full
 bool ObjectRemoveVariable(Object *object, Variable *variable);                    // null removes all
