@@ -36,6 +36,7 @@ extern const ScriptModule kCameraModule;
 extern const ScriptModule kChannelModule;
 extern const ScriptModule kClipGroupModule;
 extern const ScriptModule kCommentModule;
+extern const ScriptModule kConstraintModule;
 extern const ScriptModule kControllerModule;
 extern const ScriptModule kColliderModule;
 extern const ScriptModule kCollisionLayerModule;
@@ -166,6 +167,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kArmatureModule,
         &kPoseModule,
         &kSkeletalMeshModule,
+        &kConstraintModule,
         &kBoneModule,
         &kUtilityModule,
         &kSocketModule,
