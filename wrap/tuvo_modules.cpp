@@ -5,6 +5,8 @@
 extern const ScriptModule kAnmModule;
 extern const ScriptModule kAppModule;
 extern const ScriptModule kCtxModule;
+extern const ScriptModule kDbgModule;
+extern const ScriptModule kDbgSettingsModule;
 extern const ScriptModule kGfxModule;
 extern const ScriptModule kLdbModule;
 extern const ScriptModule kLibModule;
@@ -60,6 +62,10 @@ extern const ScriptModule kMaterialModule;
 extern const ScriptModule kMeshModule;
 extern const ScriptModule kMorphTargetModule;
 extern const ScriptModule kNavigationModule;
+extern const ScriptModule kNodeBlockModule;
+extern const ScriptModule kNodeGroupModule;
+extern const ScriptModule kNodeListModule;
+extern const ScriptModule kNodeTreeModule;
 extern const ScriptModule kObjectModule;
 extern const ScriptModule kObstacleModule;
 extern const ScriptModule kParticleDataModule;
@@ -117,6 +123,8 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kSfxModule,
         &kUtilsModule,
         &kAppModule,
+        &kDbgSettingsModule,
+        &kDbgModule,
         &kAnmModule,
         &kGfxModule,
         &kLdbModule,
@@ -155,6 +163,10 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kSkeletalMeshModule,
         &kBoneModule,
         &kUtilityModule,
+        &kNodeTreeModule,
+        &kNodeBlockModule,
+        &kNodeGroupModule,
+        &kNodeListModule,
         &kSocketModule,
         &kEntityModule,
         &kCurveModule,

@@ -87,8 +87,14 @@ struct FieldView {
     }
 };
 
-static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_view) {
+// Tools ask for the preparation of what is out of view, too, by both of these flags.
+static constexpr int32_t kDrawMisc = 0x01, kDrawOccluded = 0x10;
+
+static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_view,
+                   std::vector<Object *> *hidden) {
     static constexpr uint32_t kTested = kObjectVisible | kObjectCreated | kObjectRemoved;
+    static constexpr int32_t kWithHidden = kDrawMisc | kDrawOccluded;
+    bool with_hidden = (layer->scene->debug_misc & kWithHidden) == kWithHidden;
     ProfilerZone zone("renderlayer_clip_object");
     for (Object *object : layer->scene->objects) {
         if (!(object->renderlayer_mask & layer->cap)) continue;
@@ -97,6 +103,7 @@ static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_vi
         if (auto *light = ObjectGetData<LightSource>(object))
             LightSourceUpdateView(light, camera.view_matrix);
         if (is_shown) field_view->add(object);
+        if (!is_shown && with_hidden) hidden->push_back(object);
         int lod = is_shown ? ObjectSelectLOD(*object, camera) : -1;
         if (lod >= 0) layer->renderlist.push_back({object, lod, 0});
     }
@@ -116,11 +123,8 @@ static void let_fields_act(const FieldView &view) {
 }
 
 // Scripts may hear of it.
-static void prepare(const RenderLayer &layer, const Camera &camera) {
-    for (size_t i = 0; i < layer.renderlist.size(); ++i) {
-        Object *object = layer.renderlist[i].object;
-        if (!object->freed && object->kind->prepare) object->kind->prepare(object->data.record, camera);
-    }
+static void prepare(Object *object, const Camera &camera) {
+    if (!object->freed && object->kind->prepare) object->kind->prepare(object->data.record, camera);
 }
 
 static void copy_from_layer_before(RenderLayer *layer) {
@@ -132,8 +136,10 @@ void RenderListBuild(RenderLayer *layer, const Camera &camera) {
     if (layer->sorting_method == kBlit) return copy_from_layer_before(layer);
     layer->renderlist.clear();
     FieldView field_view;
-    gather(layer, camera, &field_view);
+    std::vector<Object *> hidden;
+    gather(layer, camera, &field_view, &hidden);
     sort(layer);
     let_fields_act(field_view);
-    prepare(*layer, camera);
+    for (size_t i = 0; i < layer->renderlist.size(); ++i) prepare(layer->renderlist[i].object, camera);
+    for (Object *object : hidden) prepare(object, camera);
 }
