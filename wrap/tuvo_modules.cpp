@@ -48,6 +48,7 @@ extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEnergyFieldModule;
 extern const ScriptModule kEntityModule;
 extern const ScriptModule kFixedConstraintModule;
+extern const ScriptModule kFontModule;
 extern const ScriptModule kFrameBufferModule;
 extern const ScriptModule kGenericConstraintModule;
 extern const ScriptModule kGeometryModule;
@@ -149,6 +150,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kShaderModule,
         &kTextureModule,
         &kTexmapModule,
+        &kFontModule,
         &kFrameBufferModule,
         &kGeometryModule,
         &kBoundsModule,
