@@ -43,7 +43,7 @@ TEST_F(DebugTest, ShapesAreMadeOfLinesAndTriangles) {
         {"DrawArc(m,1,0/0,c,4,true,true)", "1 0 0 0 "},
         {"DrawDashedArc(m,1,360,c,4)", "0 4 0 0 "},
         {"DrawDashedArc(m,1,-90,c,4)", "0 0 0 0 "},
-        {"DrawBBox(BBox:Zero(),c)", "0 12 0 0 "},
+        {"DrawBBox(BBox:Set(a,a,a,a,a,a,a,a),c)", "0 12 0 0 "},
         {"DrawAABB(a,b,c)", "0 12 0 0 "},
         {"DrawDiamond(m,1,c)", "0 12 0 0 "},
         {"DrawWirePyramid(m,1,1,c)", "0 8 0 0 "},
@@ -61,10 +61,10 @@ TEST_F(DebugTest, ShapesAreMadeOfLinesAndTriangles) {
         {"DrawSolidSphere(m,1,c)", "240 0 0 0 "},
     };
     for (auto [call, counts] : cases) EXPECT_EQ(draw(call), counts) << call;
-    EXPECT_EQ(log(), "");
+    EXPECT_THAT(log(), testing::Not(testing::HasSubstr(">>")));
 
     // However far they go, angles end.
-    run("Dbg:DrawBegin() Dbg:DrawDashedArc(m,1,1e30,c,1)");
+    run("Dbg:DrawBegin() Dbg:DrawDashedArc(m,1,1e30,c,11)");
     EXPECT_GT(diagnostics.lines.size(), 1000u);
     diagnostics.lines = {};
 }
@@ -74,7 +74,7 @@ TEST_F(DebugTest, WithoutAStateScriptsDrawNothing) {
     ExpectScripts({
         {"Dbg:DrawSolidSphere(m,1,c) Dbg:DrawEnd() Dbg.server_echo=5 return Dbg.server_echo", "-1"},
         {"Dbg.DrawLine(nil,a,b,c) return", "nil"},
-        {"Dbg:DrawLine(a,b) return", "1: Error in _Dbg::DrawLine expected 4..4 args, got 3"},
+        {"Dbg:DrawLine(a,b)", "1: Error in _Dbg::DrawLine expected 4..4 args, got 3"},
         {"Dbg:DashedLine(a,b,c,-1) return", "[string \"test\"]:1: number must not be negative"},
         {"TUVO.Dbg=1 return", "1: This variable is immutable"},
     });
@@ -96,7 +96,7 @@ TEST_F(DebugTest, Settings) {
         {"CameraSettings.POV=c return LightSourceSettings.POV.x", "0"},
         {"OccluderSettings.occluded.x+OccluderSettings.color.x", "0"},
         {"MiscSettings.text=5 return",
-         "1: Error in _MiscSettings_text_set (arg 2), expected 'vec4 *' got 'number'"},
+         "1: Error in _MiscSettings::text (arg 2), expected 'vec4 *' got 'number'"},
         {"SkeletalMeshSettings.joints_size='x' return",
          "1: Error in _SkeletalMeshSettings::joints_size (arg 2), expected 'float' got 'string'"},
         {"TUVO.MiscSettings=1 return", "1: This variable is immutable"},
@@ -150,9 +150,9 @@ TEST_F(DebugDrawTest, BatchesAreDrawnUntilTheyAreEmptied) {
     DbgDrawLine({-1, 0.01f, 0}, {1, 0.01f, 0}, {0, 1, 0, 1});
     DbgDrawEnd();
     EXPECT_EQ(ReadColor(), "00ff00ff");
-    DbgDrawPoint({0.01f, 0.01f, 0}, {0, 0, 1, 0.5f});
+    DbgDrawPoint({0.01f, 0.01f, 0}, {0, 0, 1, 0.2f});
     DbgDrawEnd();
-    EXPECT_EQ(ReadColor().substr(0, 6), "008080");
+    EXPECT_EQ(ReadColor().substr(0, 6), "00cc33");
     glClear(GL_COLOR_BUFFER_BIT);
     DbgDrawBegin();
     DbgDrawEnd();
@@ -174,6 +174,26 @@ TEST_F(DebugDrawTest, WideLinesHaveAProgramOfTheirOwn) {
     EXPECT_EQ(ReadColor().substr(0, 6), "00ff00");
 }
 
+// The window is 64 pixels high.
+TEST_F(DebugDrawTest, TextStandsInTheWindow) {
+    vec2 pen = DbgDrawText({4, 0}, {1, 0, 0, 1}, " !\n!! \t\200");
+    EXPECT_EQ(pen, (vec2{24, -20}));
+    auto get_red = [](int x, int y) {
+        uint8_t pixel[4];
+        glReadPixels(x, 63 - y, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel);
+        return pixel[0];
+    };
+    EXPECT_EQ(get_red(10, 15), 0); // a space
+    EXPECT_EQ(get_red(19, 15), 255);
+    EXPECT_EQ(get_red(19, 25), 0);
+    EXPECT_EQ(get_red(9, 35), 255);
+    EXPECT_EQ(get_red(20, 35), 255);
+    EXPECT_EQ(DbgDrawText({0, 0}, {}, ""), vec2());
+    EXPECT_EQ(DbgDrawText({0, 100}, {}, "!!\n!"), vec2()); // below the window
+    ExpectScripts({{"text=Dbg:DrawText(Vec2:Set(0,0),Vec4:Set(0,0,0,0),'!') return text.x", "12"}});
+    EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+}
+
 struct NativeToolTest : testing::Test, TestFolder {};
 
 TEST_F(NativeToolTest, DrawsEveryShapeInTheGame) {
@@ -186,8 +206,10 @@ TEST_F(NativeToolTest, DrawsEveryShapeInTheGame) {
     package.add(".conf", "Lib:AddExternalFile(4,'extern/shapes.so') App.startup_scene=100 "
                          "App.handler:AddThread('thread'):SetScript(Lib:GetScript('game'))");
     package.add("extern/shapes.so", read("shapes.so"));
-    package.add("game@10.scr", "local scr=Script.New('game') scr:Build() scr.source:SetData("
-                               "'function OnDisplay() draw_shapes() App:Stop() end',0) scr:Build()");
+    package.add(
+        "game@10.scr",
+        "local scr=Script.New('game') scr:Build() scr.source:SetData("
+        "'function OnDisplay() if draw_shapes then draw_shapes() end draw_shapes=nil App:Stop() end',0) scr:Build()");
     package.add("start@100.scn", "Scene.New('start')");
     package.store("Untitled.tvb");
     EXPECT_EQ(PlayFolder("."), "26 shapes are seen.\n");

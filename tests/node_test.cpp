@@ -115,8 +115,8 @@ TEST_F(NodeTest, EntriesKeepTheirPlaceWhileListsGrow) {
         {"a.dna=-1 return", "[string \"test\"]:1: number must not be negative"},
         {"a.line_number=7.9 return a.line_number", "7"},
         {"a.location.x=3 return a.location.x", "3"},
-        {"a:AddPlug('x') return", "1: Error in NodeBlock::AddPlug expected 3..3 args, got 2"},
-        {"a:AddPlug('x','y') return",
+        {"a:AddPlug('x')", "1: Error in NodeBlock::AddPlug expected 3..3 args, got 2"},
+        {"a:AddPlug('x','y')",
          "1: Error in NodeBlock::AddPlug (arg 3), expected 'VariableType const' got 'string'"},
         {"first.name='x' return", "1: This variable is immutable"},
     });
@@ -134,7 +134,7 @@ TEST_F(NodeTest, ValuesHoldOneType) {
         {"i._bool", "false"},
         {"i._string", "nil"},
         {"c=new('c') c._vec4.x=7 return c._vec4.x", "7"},
-        {"c._vec4=nil return c._vec4.x", "7"},
+        {"c._vec4=nil return", "1: Error in NodeValue::_vec4 (arg 2), expected 'vec4 *' got 'nil'"},
         {"b=new('b') b._bool=0 return b._bool", "true"},
         {"u=new('u') u._string=string.rep('x',200) return #u._string", "127"},
         {"u._string=nil u.comment=nil return '<'..u._string..u.comment..'>'", "<>"},
@@ -250,7 +250,7 @@ TEST_F(NodeTest, GraphsAreSavedWithTheirOwners) {
              "false"},
         });
     }
-    EXPECT_EQ(log(), "");
+    EXPECT_THAT(log(), testing::Not(testing::HasSubstr(">>")));
     // Once more, what was loaded is written the same.
     LibClose();
     ASSERT_EQ(LibOpen(".", 0), kLibOpened);

@@ -1,10 +1,9 @@
-#include "objs/node/tuvo_comment.h"
-#include "objs/bind/tuvo_bind.h"
+#include "wrap/tuvo_comments.h"
 
 static const ScriptMember kComment[] = {
     copy("bounds", &Comment::bounds),
     text("string", &Comment::string, kReadWrite),
-    view("color", &Comment::color),
+    KeptColor<&Comment::color>::row(),
 };
 
 static const ScriptClass kClasses[] = {script_class<Comment>("Comment", kComment)};

@@ -9,6 +9,15 @@
 #include "wrap/tuvo_listed.h"
 #include "wrap/tuvo_settings.h"
 
+// A colour that stays as it is when a script sets it to nil.
+template <auto Field> struct KeptColor;
+template <class Record, vec4 Record::*Field> struct KeptColor<Field> {
+    static void set(Record *record, vec4 *color) {
+        if (color) record->*Field = *color;
+    }
+    static ScriptMember row() { return script_with_setter(view("color", Field), set); }
+};
+
 template <auto Add> struct AddWhite;
 template <class Owner, Comment *(*Add)(Owner *, const char *, vec4, vec4)> struct AddWhite<Add> {
     static Comment *call(Owner *owner, const char *text, vec4 bounds) {

@@ -14,6 +14,7 @@ static void set_server_echo(DbgState *, int32_t echo) {
 
 static const ScriptMember kDbg[] = {
     method("DrawBegin", IfDrawing<DbgDrawBegin>::call),
+    method("DrawText", IfDrawing<DbgDrawText>::call),
     method("DrawLine", IfDrawing<DbgDrawLine>::call),
     method("DrawShadedLine", IfDrawing<DbgDrawShadedLine>::call),
     method("DashedLine", IfDrawing<DbgDrawDashedLine>::call),

@@ -41,7 +41,7 @@ static const ScriptMember kNodeGroup[] = {
     reference("nodetree", &NodeGroup::nodetree),
     count("nodeblock_count", &NodeGroup::nodeblocks),
     script_with_setter(text("name", &NodeGroup::name), NodeGroupSetName).expects("char *"),
-    view("color", &NodeGroup::color),
+    KeptColor<&NodeGroup::color>::row(),
 
     method("AddNodeBlock", NodeGroupAddNodeBlock),
     method("GetNodeBlockAt", Members::get),

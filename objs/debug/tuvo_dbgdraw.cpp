@@ -1,6 +1,7 @@
 #include "objs/debug/tuvo_dbgdraw.h"
 
 #include "objs/gfx/tuvo_gfx.h"
+#include "objs/texture/tuvo_font.h"
 
 #include <cstring>
 
@@ -33,7 +34,8 @@ template <class T> static void set_uniform(Shader *shader, const char *name, T v
     ShaderSetUniformValue(shader, name, uniform);
 }
 
-template <class Vertex> static void draw(Shader *shader, GLenum mode, const VertexLayout &layout,
+template <class Vertex> static void draw(Shader *shader, GLenum mode,
+                                         std::span<const VertexAttribute> attributes,
                                          const std::vector<Vertex> &vertices) {
     ShaderSetBuiltInUniforms(shader);
     GfxEnable("kBlend");
@@ -41,7 +43,7 @@ template <class Vertex> static void draw(Shader *shader, GLenum mode, const Vert
     GfxBindVertexArray(0);
     GfxBindBuffer(GL_ELEMENT_ARRAY_BUFFER, 0);
     GfxBindBuffer(GL_ARRAY_BUFFER, 0);
-    ShaderSetBuiltInAttributes(*shader, layout, vertices.data());
+    GfxApplyVertexLayout(sizeof(Vertex), attributes, vertices.data());
     GfxDrawArrays(mode, 0, uint32_t(vertices.size()));
 }
 
@@ -60,7 +62,7 @@ static void draw_batch(GLenum mode, const std::vector<DbgVertex> &batch) {
     } else {
         set_uniform(shader, "POINTSIZE", current.point_size);
     }
-    draw(shader, mode, {sizeof(DbgVertex), kAttributes}, batch);
+    draw(shader, mode, kAttributes, batch);
 }
 
 void DbgDrawEnd() {
@@ -74,4 +76,35 @@ void DbgDrawEnd() {
     draw_batch(GL_LINES, dbg_state->lines);
     draw_batch(GL_LINE_STRIP, dbg_state->line_strip);
     draw_batch(GL_POINTS, dbg_state->points);
+}
+
+vec2 DbgDrawText(vec2 position, vec4 color, const char *text) {
+    static constexpr VertexAttribute kAttributes[] = {
+        {kPositionLocation, 2, offsetof(GlyphCorner, position)},
+        {kTexcoordLocation, 2, offsetof(GlyphCorner, texcoord)},
+    };
+    Texture *texture = dbg_state->font;
+    Font *font = TextureGetData<Font>(texture);
+    if (!font) return {};
+    vec2 origin = {position.x, float(GfxGetViewport().height) - position.y};
+    float end = 0;
+    std::vector<GlyphCorner> corners;
+    FontClearOffsets(font);
+    for (const char *c = text ? text : "(null)"; *c; ++c) {
+        if (origin.y + font->advance.y + font->ascender < 0) break; // the rest lies below the window
+        GlyphQuad quad;
+        if (!FontPlaceGlyph(font, *c, origin, quad)) continue;
+        corners.insert(corners.end(), std::begin(quad), std::end(quad));
+        end = font->advance.x;
+    }
+    Shader *shader = dbg_state->text_program;
+    if (!corners.empty() && shader && shader->program) {
+        TextureUpdate(texture, false);
+        GfxBindFramebuffer(GL_FRAMEBUFFER, 0);
+        GfxUseProgram(shader->program);
+        GfxBindTexture(1, texture->sampler.target, texture->sampler.texture_id);
+        set_uniform(shader, "COLOR0", color);
+        draw(shader, GL_TRIANGLES, kAttributes, corners);
+    }
+    return {end, font->advance.y};
 }

@@ -14,8 +14,8 @@ static constexpr float kFullTurn = 6.283184f, kQuarterTurn = 1.570796f;
 static uint32_t most_segments(uint32_t count) { return std::min(count, 1u << 16); }
 static float get_step(uint32_t segments) { return kFullTurn / float(most_segments(segments)); }
 
-// Gives the angle at both ends of each step. Rounding leaves no sliver before the end, and no step begins that
-// wouldn't get any further.
+// Gives the angle at both ends of each step. Rounding leaves no sliver before the end, and no step begins
+// that wouldn't get any further.
 template <class Each> static void walk(float end, float step, Each each) {
     float from, to = 0;
     do {

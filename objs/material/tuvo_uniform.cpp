@@ -233,7 +233,7 @@ void ShaderSetBuiltInUniforms(Shader *shader, const DrawView *view, bool mirrore
     for (Uniform *uniform : shader->builtin_uniforms) set_builtin(uniform, view, mirrored, world_normals);
 }
 
-void ShaderSetBuiltInAttributes(const Shader &shader, const VertexLayout &layout, const void *vertices) {
+void ShaderSetBuiltInAttributes(const Shader &shader, const VertexLayout &layout) {
     ProfilerZone zone("ShaderSetBuiltInAttributes");
     std::array<VertexAttribute, kBuiltInAttributes> places;
     size_t count = 0;
@@ -243,5 +243,5 @@ void ShaderSetBuiltInAttributes(const Shader &shader, const VertexLayout &layout
         places[count] = *place;
         places[count++].location = uint8_t(attribute.location);
     }
-    GfxApplyVertexLayout(layout.stride, {places.data(), count}, vertices);
+    GfxApplyVertexLayout(layout.stride, {places.data(), count});
 }

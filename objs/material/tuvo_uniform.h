@@ -73,6 +73,5 @@ struct DrawView {
 // Without a view the camera's place stays as it was. Normals may be the world's, not the object's.
 void ShaderSetBuiltInUniforms(Shader *shader, const DrawView *view = nullptr, bool mirrored = false,
                               bool world_normals = false);
-// For vertices drawn without a vertex array of their own, in the bound buffer or in client memory.
-void ShaderSetBuiltInAttributes(const Shader &shader, const VertexLayout &layout,
-                                const void *vertices = nullptr);
+// For vertices drawn without a vertex array of their own.
+void ShaderSetBuiltInAttributes(const Shader &shader, const VertexLayout &layout);

@@ -7,7 +7,7 @@
 #include <lua.hpp>
 
 static constexpr vec4 kWhite = {1, 1, 1, 1};
-static const mat4 kPlace;
+static const mat4 kPlace = mat4_identity();
 
 struct Shape {
     const char *name;
