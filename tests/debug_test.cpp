@@ -10,7 +10,8 @@
 
 struct DebugTest : LibTest {
     DebugTest() {
-        run("a=Vec3:Set(0,0,0) b=Vec3:Set(1,2,2) c=Vec4:Set(1,0,0,1) m=Mat4:Identity() size=Vec2:Set(1,1)");
+        run("a=Vec3:Set(0,0,0) b=Vec3:Set(1,2,2) c=Vec4:Set(1,0,0,1) m=Mat4:Identity() size=Vec2:Set(1,1) zeros={} "
+            "for i=1,24 do zeros[i]=0 end box=BBox:Set(unpack(zeros))");
     }
     // How many triangles, lines, points of the strip and points it adds.
     static std::string draw(const std::string &call) {
@@ -43,7 +44,7 @@ TEST_F(DebugTest, ShapesAreMadeOfLinesAndTriangles) {
         {"DrawArc(m,1,0/0,c,4,true,true)", "1 0 0 0 "},
         {"DrawDashedArc(m,1,360,c,4)", "0 4 0 0 "},
         {"DrawDashedArc(m,1,-90,c,4)", "0 0 0 0 "},
-        {"DrawBBox(BBox:Set(a,a,a,a,a,a,a,a),c)", "0 12 0 0 "},
+        {"DrawBBox(box,c)", "0 12 0 0 "},
         {"DrawAABB(a,b,c)", "0 12 0 0 "},
         {"DrawDiamond(m,1,c)", "0 12 0 0 "},
         {"DrawWirePyramid(m,1,1,c)", "0 8 0 0 "},
@@ -74,7 +75,7 @@ TEST_F(DebugTest, WithoutAStateScriptsDrawNothing) {
     ExpectScripts({
         {"Dbg:DrawSolidSphere(m,1,c) Dbg:DrawEnd() Dbg.server_echo=5 return Dbg.server_echo", "-1"},
         {"Dbg.DrawLine(nil,a,b,c) return", "nil"},
-        {"Dbg:DrawLine(a,b)", "1: Error in _Dbg::DrawLine expected 4..4 args, got 3"},
+        {"Dbg:DrawLine(a,b)", "[string \"test\"]:1: 1: Error in _Dbg::DrawLine expected 4..4 args, got 3"},
         {"Dbg:DashedLine(a,b,c,-1) return", "[string \"test\"]:1: number must not be negative"},
         {"TUVO.Dbg=1 return", "1: This variable is immutable"},
     });
@@ -209,7 +210,7 @@ TEST_F(NativeToolTest, DrawsEveryShapeInTheGame) {
     package.add(
         "game@10.scr",
         "local scr=Script.New('game') scr:Build() scr.source:SetData("
-        "'function OnDisplay() if draw_shapes then draw_shapes() end draw_shapes=nil App:Stop() end',0) scr:Build()");
+        "'function OnDisplay() if not drawn then draw_shapes() end drawn=true App:Stop() end',0) scr:Build()");
     package.add("start@100.scn", "Scene.New('start')");
     package.store("Untitled.tvb");
     EXPECT_EQ(PlayFolder("."), "26 shapes are seen.\n");

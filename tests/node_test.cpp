@@ -115,7 +115,7 @@ TEST_F(NodeTest, EntriesKeepTheirPlaceWhileListsGrow) {
         {"a.dna=-1 return", "[string \"test\"]:1: number must not be negative"},
         {"a.line_number=7.9 return a.line_number", "7"},
         {"a.location.x=3 return a.location.x", "3"},
-        {"a:AddPlug('x')", "1: Error in NodeBlock::AddPlug expected 3..3 args, got 2"},
+        {"a:AddPlug('x')", "[string \"test\"]:1: 1: Error in NodeBlock::AddPlug expected 3..3 args, got 2"},
         {"a:AddPlug('x','y')",
          "1: Error in NodeBlock::AddPlug (arg 3), expected 'VariableType const' got 'string'"},
         {"first.name='x' return", "1: This variable is immutable"},

@@ -11,19 +11,21 @@
 static constexpr float kFullTurn = 6.283184f, kQuarterTurn = 1.570796f;
 
 // No picture shows more.
-static uint32_t most_segments(uint32_t count) { return std::min(count, 1u << 16); }
+static constexpr uint32_t kMostSegments = 1 << 16;
+static uint32_t most_segments(uint32_t count) { return std::min(count, kMostSegments); }
 static float get_step(uint32_t segments) { return kFullTurn / float(most_segments(segments)); }
 
-// Gives the angle at both ends of each step. Rounding leaves no sliver before the end, and no step begins
-// that wouldn't get any further.
+// Gives the angle at both ends of each step. Rounding leaves no sliver before the end, and arcs of many turns
+// end some time.
 template <class Each> static void walk(float end, float step, Each each) {
+    uint32_t steps = 0;
     float from, to = 0;
     do {
         from = to;
         to = from + step;
         if (!(end - to > step * 0.01f)) to = end;
         each(from, to);
-    } while (to < end && to > from && to != kFullTurn);
+    } while (to < end && to != kFullTurn && ++steps < 2 * kMostSegments);
 }
 
 static vec3 at(const mat4 &place, float x, float y, float z) { return Vec3MulMat4({x, y, z}, place); }
