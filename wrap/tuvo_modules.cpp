@@ -5,6 +5,8 @@
 extern const ScriptModule kAnmModule;
 extern const ScriptModule kAppModule;
 extern const ScriptModule kCtxModule;
+extern const ScriptModule kDbgModule;
+extern const ScriptModule kDbgSettingsModule;
 extern const ScriptModule kGfxModule;
 extern const ScriptModule kLdbModule;
 extern const ScriptModule kLibModule;
@@ -67,6 +69,10 @@ extern const ScriptModule kNavigationModule;
 extern const ScriptModule kObjectCellModule;
 extern const ScriptModule kObjectGridModule;
 extern const ScriptModule kObjectGroupModule;
+extern const ScriptModule kNodeBlockModule;
+extern const ScriptModule kNodeGroupModule;
+extern const ScriptModule kNodeListModule;
+extern const ScriptModule kNodeTreeModule;
 extern const ScriptModule kObjectModule;
 extern const ScriptModule kObstacleModule;
 extern const ScriptModule kOccluderModule;
@@ -125,6 +131,8 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kSfxModule,
         &kUtilsModule,
         &kAppModule,
+        &kDbgSettingsModule,
+        &kDbgModule,
         &kAnmModule,
         &kGfxModule,
         &kLdbModule,
@@ -170,6 +178,10 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kConstraintModule,
         &kBoneModule,
         &kUtilityModule,
+        &kNodeTreeModule,
+        &kNodeBlockModule,
+        &kNodeGroupModule,
+        &kNodeListModule,
         &kSocketModule,
         &kEntityModule,
         &kCurveModule,

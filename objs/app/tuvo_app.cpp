@@ -10,6 +10,7 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_renderlayer.h"
+#include "objs/debug/tuvo_dbgdraw.h"
 #include "objs/gfx/tuvo_gfx.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lib/tuvo_settings.h"
@@ -80,6 +81,7 @@ void AppInit(const char *path, std::span<const ScriptModule *const> modules) {
 void AppExit() {
     app->stop_pending = false;
     AppReset(false);
+    DbgFree();
     ProfilerStop();
     AnmFree();
     SfxExit();

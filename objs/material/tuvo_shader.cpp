@@ -23,6 +23,7 @@ Shader *ShaderNew(const char *name, int kind) {
 
 Shader *ShaderFree(Shader *shader) {
     if (!AssetRelease(shader)) return shader;
+    NodeTreeUse(shader, false);
     VariableFreeAll(&shader->variables);
     for (Stream *source : {&shader->vertex_code, &shader->fragment_code, &shader->vertex_shader,
                            &shader->fragment_shader, &shader->geometry_shader}) {
@@ -60,6 +61,10 @@ void ShaderWriteLua(const Shader *shader, LuaText *text) {
         LuaTextLocal(text, "var", "Shader.AddVariable(sha,%q,%d)", variable, variable->type);
         VariableWriteLua(*variable, text);
     }
+    if (!shader->nodetree) return;
+    LuaTextPrint(text, "--{{\n");
+    NodeTreeWriteLua(*shader->nodetree, "sha", text);
+    LuaTextPrint(text, "--}}\n");
 }
 
 void ShaderSetName(Shader *shader, const char *name) { name_sources(shader, name, ".fsh"); }
