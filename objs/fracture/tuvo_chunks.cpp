@@ -39,42 +39,53 @@ struct Grid {
 
 // What triangles of solids are a part of.
 struct Face {
-    const Vertex *vertices = nullptr; // in the shell's space; null for what slices have cut
-    uint32_t corners[3] = {};
-    uint32_t primitive = 0;
+    uint32_t corners[3]; // vertices; kNoPoint for what slices have cut
+    uint32_t primitive;
     vec3 normal;
 };
 
+static bool is_cut(const Face &face) { return face.corners[0] == kNoPoint; }
+
 // What a build works with.
 struct Cutting {
-    Cutting(const Geometry &shell, Grid grid) : shell(shell), grid(grid) {}
+    explicit Cutting(const Geometry &shell) : shell(shell) {}
 
-    Solid add_mesh(const std::vector<Vertex> &vertices, const Geometry &geometry);
+    Solid add_mesh(Geometry *geometry, const mat4 &matrix);
     std::optional<Solid> add_slice(const FractureSlice &slice);
-    SolidCutter make_cutter(Solid solid, float allowance) const;
+    std::vector<SolidCutter> make_cutters(Solid solid, float allowance) const;
 
     double thinnest_of(const Solid &piece) const;
     std::optional<std::vector<Solid>> divide(const Solid &piece, const SolidCutter &cutter,
                                              bool keeps_inside) const;
+    void cut(std::vector<Solid> *pieces, const SolidCutter &cutter, bool keeps_inside) const;
     int32_t cut_by_slices(const Fracture &fracture, Solid base, std::vector<Solid> *pieces);
     int32_t cut_by_cells(const Fracture &fracture, const Solid &base, std::vector<Solid> *pieces);
 
-    Vertex vertex_at(const Face &face, bool is_turned, vec3 place) const;
-    ChunkUse make_chunk(const Solid &piece, bool has_core) const;
+    uint32_t add_vertex(std::vector<Vertex> *chunk, const Face &face, bool is_turned, vec3 place);
+    ChunkUse make_chunk(const Solid &piece);
 
     // The primitive of the cut faces, behind the shell's.
     uint32_t inside() const { return uint32_t(shell.primitive_names.size()); }
 
     const Geometry &shell;
-    Grid grid;
-    std::vector<Face> faces; // a solid's source is twice the number
-    vec3 core_center;
+    Grid grid = {};
+    std::vector<Vertex> vertices; // of the shell and the core, in the shell's space
+    std::vector<Face> faces;      // a solid's source is twice the number
+    std::optional<vec3> core_center;
+
+    struct Copy {
+        uint32_t chunk = 0, vertex = 0;
+    };
+    std::vector<Copy> copies;  // of each vertex in the chunk that was made last of those with it
+    uint32_t chunk_number = 0; // of the one being made, from 1 on
 };
 
-static Grid find_grid(const std::vector<Vertex> &vertices) {
-    LocalBounds bounds;
-    BoundsSetAround(&bounds, vertices, [](const Vertex &vertex) { return vertex.position; });
-    return {bounds.center, double(bounds.radius > 0 ? bounds.radius : 1) / (1 << 28)};
+// The vertices of a geometry, from which scripts may have taken them.
+static std::vector<Vertex> take_vertices(Geometry *geometry) {
+    geometry_need_elements(geometry, 0);
+    if (!geometry->vertices.empty()) return geometry->vertices;
+    GeometryRestoreVertexArray(geometry, false);
+    return std::exchange(geometry->vertices, {});
 }
 
 // Calls visit(primitive, corners) for each triangle of level 0.
@@ -96,25 +107,44 @@ template <class Visit> static void each_triangle(const Geometry &geometry, size_
 
 static vec3 normal_of(vec3 a, vec3 b, vec3 c) { return VecNormalize(Vec3Cross(b - a, c - a)); }
 
-// Vertices at one place are one point. Empty when one lies beyond the grid.
-Solid Cutting::add_mesh(const std::vector<Vertex> &vertices, const Geometry &geometry) {
-    uint32_t count = uint32_t(vertices.size());
-    VertexGroups groups = geometry_group(count, [&](uint32_t i) { return vertices[i].position; });
+// Vertices at one place are one point. Empty when one lies beyond the grid, which the first mesh decides.
+Solid Cutting::add_mesh(Geometry *geometry, const mat4 &matrix) {
+    std::vector<Vertex> added = take_vertices(geometry);
+    for (Vertex &vertex : added) {
+        vertex.position = Vec3MulMat4(vertex.position, matrix);
+        vertex.normal = VecNormalize(Vec3MulRot(vertex.normal, matrix));
+    }
+    auto place_of = [&](uint32_t i) { return added[i].position; };
+    if (!grid.unit) {
+        LocalBounds bounds;
+        BoundsSetAround(&bounds, added, [](const Vertex &vertex) { return vertex.position; });
+        grid = {bounds.center, double(bounds.radius > 0 ? bounds.radius : 1) / (1 << 28)};
+    }
+    uint32_t count = uint32_t(added.size()), first = uint32_t(vertices.size());
+    VertexGroups groups = geometry_group(count, place_of);
     std::vector<uint32_t> point_of = geometry_group_of(groups.vertices, groups.ranges, count);
     std::vector<SolidPoint> points;
     for (HullPoint range : groups.ranges) {
-        vec3 place = vertices[groups.vertices[range.first]].position;
+        vec3 place = place_of(groups.vertices[range.first]);
         if (!grid.reaches(place)) return {};
         points.push_back(grid.enter(place));
     }
     std::vector<SolidTriangle> triangles;
-    each_triangle(geometry, count, [&](uint32_t primitive, std::array<uint32_t, 3> corners) {
+    if (!geometry->lods.empty()) faces.reserve(faces.size() + GeometryCountTriangles(geometry->lods[0]));
+    each_triangle(*geometry, count, [&](uint32_t primitive, std::array<uint32_t, 3> corners) {
         auto [a, b, c] = corners;
-        triangles.push_back({{point_of[a], point_of[b], point_of[c]}, uint32_t(2 * faces.size())});
-        vec3 normal = normal_of(vertices[a].position, vertices[b].position, vertices[c].position);
-        faces.push_back({vertices.data(), {a, b, c}, primitive, normal});
+        uint32_t i = point_of[a], j = point_of[b], k = point_of[c];
+        if (i == j || j == k || k == i) return;
+        triangles.push_back({{i, j, k}, uint32_t(2 * faces.size())});
+        faces.push_back(
+            {{first + a, first + b, first + c}, primitive, normal_of(place_of(a), place_of(b), place_of(c))});
     });
-    return SolidMake(points, triangles);
+    if (vertices.empty()) {
+        vertices = std::move(added);
+    } else {
+        vertices.insert(vertices.end(), added.begin(), added.end());
+    }
+    return SolidMake(points, std::move(triangles));
 }
 
 // Nothing when it reaches further than the grid.
@@ -132,35 +162,55 @@ std::optional<Solid> Cutting::add_slice(const FractureSlice &slice) {
         uint32_t a = corners[i], b = corners[i + 1], c = corners[i + 2];
         if (MathMax(a, MathMax(b, c)) >= points.size()) return {};
         triangles.push_back({{a, b, c}, uint32_t(2 * faces.size())});
-        faces.push_back({nullptr, {}, inside(), normal_of(places[a], places[b], places[c])});
+        faces.push_back(
+            {{kNoPoint, kNoPoint, kNoPoint}, inside(), normal_of(places[a], places[b], places[c])});
     }
     return SolidMake(points, triangles);
 }
 
 // What a face has at a place in it.
-Vertex Cutting::vertex_at(const Face &face, bool is_turned, vec3 place) const {
+static Vertex blend(const Vertex &a, const Vertex &b, const Vertex &c, vec3 place) {
+    vec3 u = b.position - a.position, v = c.position - a.position, w = place - a.position;
+    float uu = VecDot(u, u), uv = VecDot(u, v), vv = VecDot(v, v), wu = VecDot(w, u), wv = VecDot(w, v);
+    float area = uu * vv - uv * uv;
+    float of_b = area > 0 ? (vv * wu - uv * wv) / area : 0, of_c = area > 0 ? (uu * wv - uv * wu) / area : 0;
+    auto mix = [&](auto get) { return get(a) * (1 - of_b - of_c) + get(b) * of_b + get(c) * of_c; };
     Vertex vertex;
-    if (face.vertices) {
-        const Vertex &a = face.vertices[face.corners[0]], &b = face.vertices[face.corners[1]],
-                     &c = face.vertices[face.corners[2]];
-        vec3 u = b.position - a.position, v = c.position - a.position, w = place - a.position;
-        float uu = VecDot(u, u), uv = VecDot(u, v), vv = VecDot(v, v), wu = VecDot(w, u), wv = VecDot(w, v);
-        float area = uu * vv - uv * uv;
-        float of_b = area > 0 ? (vv * wu - uv * wv) / area : 0,
-              of_c = area > 0 ? (uu * wv - uv * wu) / area : 0;
-        auto blend = [&](auto get) { return get(a) * (1 - of_b - of_c) + get(b) * of_b + get(c) * of_c; };
-        vertex.normal = VecNormalize(blend([](const Vertex &corner) { return corner.normal; }));
-        for (size_t i = 0; i < 4; ++i) {
-            vertex.layers[i].texcoord =
-                blend([i](const Vertex &corner) { return corner.layers[i].texcoord; });
-            vertex.colors[i] = blend([i](const Vertex &corner) { return corner.colors[i]; });
-        }
-    } else {
+    vertex.normal = VecNormalize(mix([](const Vertex &corner) { return corner.normal; }));
+    for (size_t i = 0; i < 4; ++i) {
+        vertex.layers[i].texcoord = mix([i](const Vertex &corner) { return corner.layers[i].texcoord; });
+        vertex.colors[i] = mix([i](const Vertex &corner) { return corner.colors[i]; });
+    }
+    return vertex;
+}
+
+// The vertex of a chunk at a place in a face. Neighbours share those that the face had before.
+uint32_t Cutting::add_vertex(std::vector<Vertex> *chunk, const Face &face, bool is_turned, vec3 place) {
+    uint32_t number = uint32_t(chunk->size());
+    Vertex vertex;
+    if (is_cut(face)) {
         vertex.normal = face.normal;
+    } else {
+        auto lies_there = [&](uint32_t corner) {
+            vec3 offset = vertices[corner].position - place;
+            return double(VecDot(offset, offset)) < 9 * grid.unit * grid.unit;
+        };
+        auto corner = std::ranges::find_if(face.corners, lies_there);
+        if (corner != std::end(face.corners)) {
+            Copy *copy = &copies[*corner];
+            if (copy->chunk == chunk_number) return copy->vertex;
+            *copy = {chunk_number, number};
+            vertex = vertices[*corner];
+            place = vertex.position;
+        } else {
+            vertex =
+                blend(vertices[face.corners[0]], vertices[face.corners[1]], vertices[face.corners[2]], place);
+        }
     }
     if (is_turned) vertex.normal = -vertex.normal;
     vertex.position = place;
-    return vertex;
+    chunk->push_back(vertex);
+    return number;
 }
 
 // Cut faces get the texture as it lies around the shell's origin, along the axis that they face most.
@@ -170,62 +220,73 @@ static vec2 project_texcoord(vec3 normal, vec3 place) {
     return size.y >= size.x ? vec2{way.x, way.z} : vec2{way.y, way.z};
 }
 
-ChunkUse Cutting::make_chunk(const Solid &piece, bool has_core) const {
-    std::vector<std::vector<Vertex>> parts(inside() + 1);
-    for (const SolidTriangle &triangle : piece.triangles) {
-        const Face &face = faces[triangle.source / 2];
-        bool is_turned = triangle.source % 2;
-        vec3 normal = is_turned ? -face.normal : face.normal, places[3];
-        for (size_t i = 0; i < 3; ++i) places[i] = grid.leave(piece.points[triangle.corners[i]]);
-        LocalBounds bounds;
-        BoundsSetAround(&bounds, places, [](vec3 place) { return place; });
-        bool faces_core = has_core && VecDot(core_center - bounds.center, normal) > 0;
-        std::vector<Vertex> *part = &parts[faces_core ? inside() : std::min(face.primitive, inside())];
-        for (vec3 place : places) part->push_back(vertex_at(face, is_turned, place));
-        if (face.vertices) continue;
-        vec2 whole;
-        for (size_t i = 3; i > 0; --i) {
-            Vertex *corner = &(*part)[part->size() - i];
-            vec2 texcoord = project_texcoord(normal, corner->position);
-            if (i == 3) whole = {std::floor(texcoord.x), std::floor(texcoord.y)};
-            for (VertexLayer &layer : corner->layers) layer.texcoord = texcoord - whole;
-        }
+static void add_texcoords(Vertex *corners, vec3 normal) {
+    vec2 first = project_texcoord(normal, corners[0].position);
+    vec2 whole = {std::floor(first.x), std::floor(first.y)};
+    for (Vertex *corner = corners; corner < corners + 3; ++corner) {
+        for (VertexLayer &layer : corner->layers)
+            layer.texcoord = project_texcoord(normal, corner->position) - whole;
     }
+}
 
-    ChunkUse chunk = FractureChunkNew();
-    chunk->options = fDestructable;
-    Geometry *geometry = &chunk->mesh->geometry;
-    uint32_t count = uint32_t(piece.triangles.size() * 3);
+static void build_geometry(Geometry *geometry, const Geometry &shell, std::vector<Vertex> vertices,
+                           const std::vector<std::vector<uint32_t>> &parts) {
     const VertexSwitches &switches = shell.vertexconfig.switches;
-    GeometryAllocVertexArray(geometry, count, switches.weights, switches.point_sizes, switches.normals,
-                             switches.uv_layer, false, switches.color_layer);
-    GeometryAllocPrimitives(geometry, uint16_t(parts.size()), count);
-    std::vector<uint32_t> elements(count);
-    std::iota(elements.begin(), elements.end(), 0u);
+    geometry->vertexconfig.switches = switches;
+    geometry->vertices = std::move(vertices);
+    std::vector<uint32_t> elements;
+    for (const std::vector<uint32_t> &part : parts) elements.insert(elements.end(), part.begin(), part.end());
+    GeometryAllocPrimitives(geometry, uint16_t(parts.size()), uint32_t(elements.size()));
     geometry_set_elements(&geometry->lods[0], elements);
-    auto vertex = geometry->vertices.begin();
     for (uint16_t i = 0; i < parts.size(); ++i) {
-        const char *name = i < inside() ? shell.primitive_names[i].c_str() : "";
+        const char *name = i < shell.primitive_names.size() ? shell.primitive_names[i].c_str() : "";
         GeometrySetPrimitive(geometry, i, name, GL_TRIANGLES, uint32_t(parts[i].size()));
-        vertex = std::copy(parts[i].begin(), parts[i].end(), vertex);
     }
     geometry_weld_vertices(geometry);
     for (uint8_t i = 0; i < switches.uv_layer && switches.tangents; ++i)
         GeometryCalculateTangents(geometry, i, true);
     GeometryUpdateVertexConfig(geometry);
     GeometryBuildVertexData(geometry);
+}
+
+ChunkUse Cutting::make_chunk(const Solid &piece) {
+    ++chunk_number;
+    copies.resize(vertices.size());
+    std::vector<Vertex> corners;
+    corners.reserve(piece.points.size() + piece.points.size() / 4);
+    std::vector<std::vector<uint32_t>> parts(inside() + 1);
+    for (const SolidTriangle &triangle : piece.triangles) {
+        const Face &face = faces[triangle.source / 2];
+        bool is_turned = triangle.source % 2;
+        vec3 normal = is_turned ? -face.normal : face.normal, places[3];
+        for (size_t i = 0; i < 3; ++i) places[i] = grid.leave(piece.points[triangle.corners[i]]);
+        std::vector<uint32_t> *part = &parts[std::min(face.primitive, inside())];
+        if (core_center) { // all that faces it counts as inside
+            LocalBounds bounds;
+            BoundsSetAround(&bounds, places, [](vec3 place) { return place; });
+            if (VecDot(*core_center - bounds.center, normal) > 0) part = &parts[inside()];
+        }
+        for (vec3 place : places) part->push_back(add_vertex(&corners, face, is_turned, place));
+        if (is_cut(face)) add_texcoords(&corners.back() - 2, normal);
+    }
+
+    ChunkUse chunk = FractureChunkNew();
+    Geometry *geometry = &chunk->mesh->geometry;
+    build_geometry(geometry, shell, std::move(corners), parts);
     GeometryCalculateLocalBounds(geometry);
     vec3 center = geometry->localbounds.center;
-    chunk->local_matrix = mat4_set_loc(mat4_identity(), center);
     GeometryTransformPivot(geometry, mat4_set_loc(mat4_identity(), -center), true);
     GeometryCalculateLocalBounds(geometry);
     geometry_resize_vertices(geometry, 0);
     GeometryBuildConvexHull(geometry);
+    chunk->local_matrix = mat4_set_loc(mat4_identity(), center);
+    chunk->options = fDestructable;
     return chunk;
 }
 
-static std::vector<Solid> bodies_of(const Solid &solid, double thinnest) {
-    std::vector<Solid> bodies = SolidSeparate(solid);
+static std::vector<Solid> bodies_of(const std::vector<SolidPoint> &points,
+                                    const std::vector<SolidTriangle> &triangles, double thinnest) {
+    std::vector<Solid> bodies = SolidSeparate(points, triangles);
     std::erase_if(bodies, [&](const Solid &body) { return SolidThickness(body) < thinnest; });
     return bodies;
 }
@@ -235,116 +296,114 @@ double Cutting::thinnest_of(const Solid &piece) const {
     return std::min(kFilm / grid.unit, SolidThickness(piece) / 2);
 }
 
-SolidCutter Cutting::make_cutter(Solid solid, float allowance) const {
-    if (SolidVolume(solid) < 0) SolidTurn(&solid);
-    SolidGrow(&solid, allowance / grid.unit);
-    return SolidCutter(std::move(solid));
+// A solid as what it cuts with: its bodies one by one, for they may overlap.
+std::vector<SolidCutter> Cutting::make_cutters(Solid solid, float allowance) const {
+    if (solid.volume < 0) SolidTurn(&solid);
+    std::vector<SolidCutter> cutters;
+    for (Solid &body : SolidSeparate(solid.points, solid.triangles)) {
+        SolidGrow(&body, allowance / grid.unit);
+        cutters.emplace_back(std::move(body));
+    }
+    return cutters;
 }
 
 // What a cutter makes of a piece; nothing when that stays as it is.
 std::optional<std::vector<Solid>> Cutting::divide(const Solid &piece, const SolidCutter &cutter,
                                                   bool keeps_inside) const {
-    std::optional<SolidParts> parts = SolidSplit(piece, cutter);
-    if (!parts || parts->inside.triangles.empty()) return {};
+    auto parts = SolidSplit(piece, cutter, keeps_inside ? kInside | kOutside : kOutside);
+    if (!parts || (keeps_inside && parts->inside.empty())) return {};
     double thinnest = thinnest_of(piece);
-    std::vector<Solid> bodies = bodies_of(parts->outside, thinnest);
-    if (!keeps_inside) return bodies;
-    std::vector<Solid> inside = bodies_of(parts->inside, thinnest);
+    std::vector<Solid> bodies = bodies_of(parts->points, parts->outside, thinnest);
+    if (!keeps_inside) {
+        // A slab that goes where another one went takes nothing away.
+        double taken = piece.volume, least = kAllowance / 100 / grid.unit * piece.surface;
+        for (const Solid &body : bodies) taken -= body.volume;
+        if (bodies.size() == 1 && taken < least) return {};
+        return bodies;
+    }
+    std::vector<Solid> inside = bodies_of(parts->points, parts->inside, thinnest);
     if (bodies.empty() || inside.empty()) return {};
     std::move(inside.begin(), inside.end(), std::back_inserter(bodies));
     return bodies;
+}
+
+void Cutting::cut(std::vector<Solid> *pieces, const SolidCutter &cutter, bool keeps_inside) const {
+    std::vector<Solid> next;
+    for (size_t i = 0; i < pieces->size(); ++i) {
+        size_t others = next.size() + pieces->size() - i - 1;
+        auto parts = divide((*pieces)[i], cutter, keeps_inside);
+        if (parts && others + parts->size() <= UINT16_MAX) {
+            std::move(parts->begin(), parts->end(), std::back_inserter(next));
+        } else {
+            next.push_back(std::move((*pieces)[i]));
+        }
+    }
+    *pieces = std::move(next);
 }
 
 // Each slice cuts all that the ones before it have left.
 int32_t Cutting::cut_by_slices(const Fracture &fracture, Solid base, std::vector<Solid> *pieces) {
     bool are_planes = fracture.settings.type == kPlanes;
     if (fracture.slices.count) {
-        *pieces = SolidSeparate(base);
+        *pieces = SolidSeparate(base.points, base.triangles);
     } else if (!base.triangles.empty()) {
         pieces->push_back(std::move(base));
     }
     for (const FractureSlice *slice : fracture.slices) {
-        if (!slice->geometry.triangle_mesh.indices.data) continue;
         std::optional<Solid> solid = add_slice(*slice);
         if (!solid || !SolidIsClosed(*solid)) return kSliceIsOpen;
-        SolidCutter cutter = make_cutter(std::move(*solid), are_planes ? 0 : kAllowance);
-        std::vector<Solid> next;
-        for (size_t i = 0; i < pieces->size(); ++i) {
-            size_t others = next.size() + pieces->size() - i - 1;
-            auto parts = divide((*pieces)[i], cutter, !are_planes);
-            if (parts && others + parts->size() <= UINT16_MAX) {
-                std::move(parts->begin(), parts->end(), std::back_inserter(next));
-            } else {
-                next.push_back(std::move((*pieces)[i]));
-            }
-        }
-        *pieces = std::move(next);
+        for (const SolidCutter &cutter : make_cutters(std::move(*solid), are_planes ? 0 : kAllowance))
+            cut(pieces, cutter, !are_planes);
     }
     return 0;
 }
 
 // Each slice is a cell, in which a piece lies.
 int32_t Cutting::cut_by_cells(const Fracture &fracture, const Solid &base, std::vector<Solid> *pieces) {
+    if (base.triangles.empty()) return 0;
     for (const FractureSlice *slice : fracture.slices) {
         std::optional<Solid> solid = add_slice(*slice);
         if (!solid || !SolidIsClosed(*solid)) return kCellFailed;
-        if (solid->triangles.empty() || base.triangles.empty()) continue;
-        std::optional<SolidParts> parts = SolidSplit(base, make_cutter(std::move(*solid), kAllowance));
-        if (!parts) return kCellFailed;
-        if (SolidThickness(parts->inside) >= thinnest_of(base)) pieces->push_back(std::move(parts->inside));
+        for (const SolidCutter &cutter : make_cutters(std::move(*solid), kAllowance)) {
+            auto parts = SolidSplit(base, cutter, kInside);
+            if (!parts) return kCellFailed;
+            Solid piece = SolidMake(parts->points, std::move(parts->inside));
+            if (SolidThickness(piece) >= thinnest_of(base)) pieces->push_back(std::move(piece));
+        }
     }
     return 0;
-}
-
-// The vertices with their places, and normals, as the matrix puts them into the shell's space.
-static std::vector<Vertex> take_vertices(Geometry *geometry, const mat4 &matrix) {
-    geometry_need_elements(geometry, 0);
-    bool were_absent = geometry->vertices.empty();
-    if (were_absent) GeometryRestoreVertexArray(geometry, false);
-    std::vector<Vertex> vertices = geometry->vertices;
-    if (were_absent) geometry_resize_vertices(geometry, 0);
-    for (Vertex &vertex : vertices) {
-        vertex.position = Vec3MulMat4(vertex.position, matrix);
-        vertex.normal = VecNormalize(Vec3MulRot(vertex.normal, matrix));
-    }
-    return vertices;
 }
 
 static int32_t build_chunks(Fracture *fracture) {
     if (!fracture->mesh) return kShellIsOpen;
     RefHold hold; // side files of meshes are scripts
+    const FractureSettings &settings = fracture->settings;
+    Mesh *core = settings.core_mesh ? LibGetMesh(std::to_string(settings.core_mesh).c_str()) : nullptr;
     Geometry *shell = &fracture->mesh->geometry;
-    const std::vector<Vertex> vertices = take_vertices(shell, mat4_identity());
-    Cutting cutting(*shell, find_grid(vertices));
-    Solid base = cutting.add_mesh(vertices, *shell);
+    Cutting cutting(*shell);
+    Solid base = cutting.add_mesh(shell, mat4_identity());
     if (base.triangles.empty() || !SolidIsClosed(base)) return kShellIsOpen;
-
-    std::vector<Vertex> core_vertices;
-    std::optional<SolidCutter> core;
-    uint32_t core_uid = fracture->settings.core_mesh;
-    if (Mesh *mesh = core_uid ? LibGetMesh(std::to_string(core_uid).c_str()) : nullptr) {
+    Solid hollow;
+    if (core) {
+        hollow = cutting.add_mesh(&core->geometry, settings.core_transform);
+        if (hollow.triangles.empty() || !SolidIsClosed(hollow)) return kCoreIsOpen;
         Bounds bounds;
-        BoundsTransform(&bounds, mesh->geometry.localbounds, fracture->settings.core_transform);
+        BoundsTransform(&bounds, core->geometry.localbounds, settings.core_transform);
         cutting.core_center = bounds.center;
-        core_vertices = take_vertices(&mesh->geometry, fracture->settings.core_transform);
-        Solid solid = cutting.add_mesh(core_vertices, mesh->geometry);
-        if (solid.triangles.empty() || !SolidIsClosed(solid)) return kCoreIsOpen;
-        core = cutting.make_cutter(std::move(solid), kAllowance);
     }
 
     FractureClearChunks(fracture);
     fracture->options |= fChunksChanged;
-    if (core) {
-        std::optional<SolidParts> parts = SolidSplit(base, *core);
+    for (const SolidCutter &cutter : cutting.make_cutters(std::move(hollow), kAllowance)) {
+        auto parts = SolidSplit(base, cutter, kOutside);
         if (!parts) return kCoreFailed;
-        base = std::move(parts->outside);
+        base = SolidMake(parts->points, std::move(parts->outside));
     }
     std::vector<Solid> pieces;
-    int32_t fault = fracture->settings.type == kVoronoi
-                        ? cutting.cut_by_cells(*fracture, base, &pieces)
-                        : cutting.cut_by_slices(*fracture, std::move(base), &pieces);
+    int32_t fault = settings.type == kVoronoi ? cutting.cut_by_cells(*fracture, base, &pieces)
+                                              : cutting.cut_by_slices(*fracture, std::move(base), &pieces);
     if (fault) return fault;
-    for (const Solid &piece : pieces) fracture->chunks.push_back(cutting.make_chunk(piece, core.has_value()));
+    for (const Solid &piece : pieces) fracture->chunks.push_back(cutting.make_chunk(piece));
     return int32_t(pieces.size());
 }
 

@@ -102,16 +102,17 @@ struct Clipper {
 
 static void fill(const PolygonOutline &outline, std::vector<uint32_t> *triangles) {
     Clipper clipper(outline);
-    size_t left = outline.size(), refused = 0;
-    // Crossed outlines may have no corner that can go: then any one does.
+    size_t left = outline.size(), refused = 0, forced = 0;
+    // Crossed outlines may have no corner that can go. Then any one does, and soon nobody asks any more.
+    constexpr size_t kMostForced = 8;
     for (uint32_t i = 0; left >= 3;) {
-        double area = clipper.area_at(i);
-        bool is_ear = refused < left ? area > 0 && clipper.is_free(i) : refused < 2 * left ? area > 0 : true;
+        bool is_forced = refused >= left || forced >= kMostForced;
         uint32_t after = clipper.next[i];
-        if (is_ear) {
+        if (is_forced || (clipper.area_at(i) > 0 && clipper.is_free(i))) {
             clipper.clip(i, triangles);
             --left;
             refused = 0;
+            forced += is_forced;
             after = clipper.next[after]; // else all triangles would share a corner
         } else {
             ++refused;

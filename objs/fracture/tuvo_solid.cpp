@@ -119,24 +119,18 @@ bool SolidIsClosed(const Solid &solid) {
     return sum == 0;
 }
 
-double SolidVolume(const Solid &solid) {
-    double volume = 0;
-    for (const Triangle &triangle : solid.triangles) {
-        const Point &origin = solid.points[0];
-        auto [a, b, c] = triangle.corners;
-        volume += dot(solid.points[a] - origin, cross(solid.points[b] - origin, solid.points[c] - origin));
+// Counts the volume from any one point.
+static void measure(Solid *solid) {
+    double volume = 0, surface = 0;
+    for (const Triangle &triangle : solid->triangles) {
+        auto [i, j, k] = triangle.corners;
+        const Point &a = solid->points[i];
+        Offset normal = cross(solid->points[j] - a, solid->points[k] - a);
+        surface += std::sqrt(dot(normal, normal));
+        volume += dot(a - solid->points[0], normal);
     }
-    return volume / 6;
-}
-
-double SolidThickness(const Solid &solid) {
-    double surface = 0;
-    for (const Triangle &triangle : solid.triangles) {
-        auto [a, b, c] = triangle.corners;
-        Offset normal = cross(solid.points[b] - solid.points[a], solid.points[c] - solid.points[a]);
-        surface += std::sqrt(dot(normal, normal)) / 2;
-    }
-    return surface > 0 ? 2 * SolidVolume(solid) / surface : 0;
+    solid->volume = volume / 6;
+    solid->surface = surface / 2;
 }
 
 static void turn(Triangle *triangle) {
@@ -146,6 +140,7 @@ static void turn(Triangle *triangle) {
 
 void SolidTurn(Solid *solid) {
     for (Triangle &triangle : solid->triangles) turn(&triangle);
+    solid->volume = -solid->volume;
 }
 
 static Offset normalize(Offset a) {
@@ -182,6 +177,7 @@ void SolidGrow(Solid *solid, double distance) {
         *point = {point->x + std::llround(ways[i].x * step), point->y + std::llround(ways[i].y * step),
                   point->z + std::llround(ways[i].z * step)};
     }
+    measure(solid);
 }
 
 static Box no_box() {
@@ -206,7 +202,7 @@ static bool meet(const Box &a, const Box &b) {
 }
 
 // The tree of boxes: number 1 is the whole, and the halves of what number n holds are 2n and 2n + 1.
-static constexpr size_t kLeafSize = 4;
+static constexpr size_t kLeafSize = 1;
 
 static Box build_boxes(SolidCutter *cutter, size_t node, uint32_t *first, uint32_t *last) {
     Box box = no_box();
@@ -289,7 +285,7 @@ struct Depths {
 // One of the two solids that are split along the lines in which they meet.
 struct Half {
     Half(const Solid &solid, uint32_t first)
-        : triangles(solid.triangles), first_point(first), depth(solid.points.size()) {}
+        : triangles(solid.triangles), first_point(first), depth(solid.points.size()), box(no_box()) {}
 
     Corners corners(uint32_t triangle) const {
         auto [a, b, c] = triangles[triangle].corners;
@@ -306,6 +302,7 @@ struct Half {
     std::unordered_map<uint64_t, std::vector<Passage>> passages; // by edge
     std::vector<std::pair<uint32_t, Arc>> lines;                 // on a triangle; it is deeper to their left
     std::vector<int32_t> depth;                                  // of each point in the other solid
+    Box box;
 };
 
 // Those of each triangle in turn.
@@ -330,11 +327,14 @@ struct Share {
 
 struct Splitter {
     Splitter(const Solid &solid, const SolidCutter &by, uint64_t attempt)
-        : cutter(by), points(solid.points), halves{{solid, 0}, {by.solid, uint32_t(solid.points.size())}} {
+        : cutter(by),
+          jitter(kJitter << attempt), halves{{solid, 0}, {by.solid, uint32_t(solid.points.size())}} {
         std::vector<Point> others = by.solid.points;
+        points.reserve(solid.points.size() + 2 * others.size());
+        points = solid.points;
         if (attempt) {
-            shake(&points, int64_t(attempt * attempt), attempt); // its triangles may be mere lines
-            shake(&others, kJitter, attempt);
+            shake(&points, 1 << attempt, attempt); // its triangles may be mere lines
+            shake(&others, jitter, attempt);
         }
         points.insert(points.end(), others.begin(), others.end());
     }
@@ -352,9 +352,10 @@ struct Splitter {
     void find_depths(Half *half, const Half &other);
 
     std::vector<Triangle> take(const Half &half, Share share) const;
-    std::optional<SolidParts> split();
+    std::optional<SolidParts> split(int wanted);
 
     const SolidCutter &cutter;
+    int64_t jitter;            // of its points
     std::vector<Point> points; // of the solid, of the cutter, and those where they pass through each other
     Half halves[2];
     bool is_in_line = false; // some point with a triangle: nothing that was found holds then
@@ -364,11 +365,13 @@ void Splitter::find_lines() {
     for (uint32_t i = 0; i < halves[0].triangles.size() && !is_in_line; ++i) {
         Box box = no_box();
         for (uint32_t corner : halves[0].corners(i)) widen(&box, points[corner], points[corner]);
-        constexpr int64_t kMargin = 2 * kJitter;
-        box.min = {box.min.x - kMargin, box.min.y - kMargin, box.min.z - kMargin};
-        box.max = {box.max.x + kMargin, box.max.y + kMargin, box.max.z + kMargin};
+        widen(&halves[0].box, box.min, box.max);
+        box.min = {box.min.x - jitter, box.min.y - jitter, box.min.z - jitter};
+        box.max = {box.max.x + jitter, box.max.y + jitter, box.max.z + jitter};
         find_lines(i, box, 1, 0, cutter.order.size());
     }
+    for (uint32_t i = halves[1].first_point; i < halves[1].first_point + halves[1].depth.size(); ++i)
+        widen(&halves[1].box, points[i], points[i]);
 }
 
 void Splitter::find_lines(uint32_t triangle, const Box &box, size_t node, size_t first, size_t last) {
@@ -448,11 +451,17 @@ void Splitter::find_depths(Half *half, const Half &other) {
         std::sort(passages.begin(), passages.end(),
                   [](const Passage &a, const Passage &b) { return a.place < b.place; });
     }
+    // Whatever lies away from the other one isn't in it.
+    auto is_away = [&](uint32_t corner) {
+        const Point &point = points[corner + half->first_point];
+        return !meet({point, point}, other.box);
+    };
     Depths depths(half->depth.size());
     LineWalk lines(*half);
     for (uint32_t i = 0; i < half->triangles.size(); ++i) {
         const uint32_t *corners = half->triangles[i].corners;
         bool is_split = !lines.on(i).empty();
+        if (!is_split && is_away(corners[0]) && is_away(corners[1]) && is_away(corners[2])) continue;
         for (int k : {0, 1, 2}) {
             auto [a, b] = std::minmax(corners[k], corners[(k + 1) % 3]);
             int32_t rise = 0;
@@ -463,7 +472,7 @@ void Splitter::find_depths(Half *half, const Half &other) {
         }
     }
     for (uint32_t i = 0; i < depths.above.size(); ++i) {
-        if (depths.above[i] != i) continue;
+        if (depths.above[i] != i || is_away(i)) continue;
         auto depth = depth_in(other.triangles, &points[other.first_point], points[i + half->first_point]);
         is_in_line |= !depth;
         half->depth[i] = depth.value_or(0);
@@ -552,6 +561,12 @@ static void add(std::vector<Triangle> *triangles, Triangle triangle, int32_t tim
     triangles->insert(triangles->end(), size_t(std::abs(times)), triangle);
 }
 
+// What has lost a corner has no edges either.
+static bool is_whole(const Triangle &triangle) {
+    auto [a, b, c] = triangle.corners;
+    return a != b && b != c && c != a;
+}
+
 // The share of all triangles, split where they have to be. The numbers of points are those of both solids'.
 std::vector<Triangle> Splitter::take(const Half &half, Share share) const {
     std::vector<Triangle> taken;
@@ -567,64 +582,89 @@ std::vector<Triangle> Splitter::take(const Half &half, Share share) const {
         View view(points[a], points[b], points[c]);
         auto project = [&](uint32_t point) { return view(points[point], point); };
         std::vector<uint32_t> corners = PolygonFill(trace(find_rims(half, i, lines, share), project));
-        for (size_t k = 0; k < corners.size(); k += 3)
-            taken.push_back({{corners[k], corners[k + 1], corners[k + 2]}, source});
+        for (size_t k = 0; k < corners.size(); k += 3) {
+            Triangle triangle = {{corners[k], corners[k + 1], corners[k + 2]}, source};
+            if (is_whole(triangle)) taken.push_back(triangle);
+        }
     }
     return taken;
 }
 
-Solid SolidMake(const std::vector<Point> &points, std::vector<Triangle> triangles) {
-    // Where both ends of an edge lie at one place, one of them does.
-    std::vector<uint32_t> same(points.size());
-    std::iota(same.begin(), same.end(), 0u);
-    auto find = [&](uint32_t point) {
-        while (same[point] != point) point = same[point] = same[same[point]];
-        return point;
-    };
-    for (const Triangle &triangle : triangles) {
-        for (int i : {0, 1, 2}) {
-            uint32_t a = triangle.corners[i], b = triangle.corners[(i + 1) % 3];
-            if (points[a] == points[b]) same[find(a)] = find(b);
-        }
-    }
+static constexpr uint32_t kNone = UINT32_MAX;
+
+// The numbers say where points are in solids that were made before; none is in two.
+static Solid take_points(const std::vector<Point> &points, std::vector<Triangle> triangles,
+                         std::vector<uint32_t> *numbers) {
     Solid solid;
-    std::vector<uint32_t> number(points.size(), UINT32_MAX);
     for (Triangle &triangle : triangles) {
-        for (uint32_t &corner : triangle.corners) corner = find(corner);
-        auto [a, b, c] = triangle.corners;
-        if (a == b || b == c || c == a) continue;
         for (uint32_t &corner : triangle.corners) {
-            uint32_t *place = &number[corner];
-            if (*place == UINT32_MAX) {
+            uint32_t *place = &(*numbers)[corner];
+            if (*place == kNone) {
                 *place = uint32_t(solid.points.size());
                 solid.points.push_back(points[corner]);
             }
             corner = *place;
         }
-        solid.triangles.push_back(triangle);
     }
+    solid.triangles = std::move(triangles);
+    measure(&solid);
     return solid;
 }
 
-std::optional<SolidParts> Splitter::split() {
+Solid SolidMake(const std::vector<Point> &points, std::vector<Triangle> triangles) {
+    std::vector<uint32_t> numbers(points.size(), kNone);
+    return take_points(points, std::move(triangles), &numbers);
+}
+
+// Where both ends of a new edge lie at one place, one of them does for both.
+static void join_ends(const std::vector<Point> &points, uint32_t first_new,
+                      std::vector<Triangle> *triangles) {
+    std::unordered_map<uint32_t, uint32_t> same;
+    auto find = [&](uint32_t point) {
+        for (auto next = same.find(point); next != same.end(); next = same.find(point)) point = next->second;
+        return point;
+    };
+    for (const Triangle &triangle : *triangles) {
+        for (int i : {0, 1, 2}) {
+            uint32_t a = triangle.corners[i], b = triangle.corners[(i + 1) % 3];
+            if (std::max(a, b) < first_new || points[a] != points[b]) continue;
+            a = find(a);
+            b = find(b);
+            if (a != b) same[std::max(a, b)] = std::min(a, b);
+        }
+    }
+    if (same.empty()) return;
+    std::erase_if(*triangles, [&](Triangle &triangle) {
+        for (uint32_t &corner : triangle.corners) corner = find(corner);
+        return !is_whole(triangle);
+    });
+}
+
+std::optional<SolidParts> Splitter::split(int wanted) {
+    uint32_t first_new = uint32_t(points.size());
     find_lines();
     for (int i : {0, 1}) {
         if (!is_in_line) find_depths(&halves[i], halves[1 - i]);
     }
     if (is_in_line) return {};
-    std::vector<Triangle> inside = take(halves[0], {0, 1}), outside = take(halves[0], {1, -1});
+    SolidParts parts;
+    if (wanted & kInside) parts.inside = take(halves[0], {0, 1});
+    if (wanted & kOutside) parts.outside = take(halves[0], {1, -1});
     for (Triangle triangle : take(halves[1], {0, 1})) {
-        inside.push_back(triangle);
+        if (wanted & kInside) parts.inside.push_back(triangle);
         turn(&triangle);
-        outside.push_back(triangle);
+        if (wanted & kOutside) parts.outside.push_back(triangle);
     }
-    return SolidParts{SolidMake(points, std::move(inside)), SolidMake(points, std::move(outside))};
+    join_ends(points, first_new, &parts.inside);
+    join_ends(points, first_new, &parts.outside);
+    parts.points = std::move(points);
+    return parts;
 }
 
-std::optional<SolidParts> SolidSplit(const Solid &solid, const SolidCutter &cutter) {
+std::optional<SolidParts> SolidSplit(const Solid &solid, const SolidCutter &cutter, int wanted) {
     constexpr uint64_t kAttempts = 12;
     for (uint64_t attempt = 0; attempt < kAttempts; ++attempt) {
-        if (auto parts = Splitter(solid, cutter, attempt).split()) return parts;
+        if (auto parts = Splitter(solid, cutter, attempt).split(wanted)) return parts;
     }
     return {};
 }
@@ -632,16 +672,12 @@ std::optional<SolidParts> SolidSplit(const Solid &solid, const SolidCutter &cutt
 // The smallest of the bodies in which the hollow lies.
 static Solid *find_around(std::vector<Solid> *bodies, const Solid &hollow) {
     Solid *around = nullptr;
-    double smallest = -SolidVolume(hollow);
     for (Solid &body : *bodies) {
-        double volume = SolidVolume(body);
-        if (volume < -SolidVolume(hollow) || (around && volume > smallest)) continue;
+        if (body.volume < -hollow.volume || (around && body.volume > around->volume)) continue;
         std::optional<int32_t> depth;
         for (size_t i = 0; i < hollow.points.size() && !depth; ++i)
             depth = depth_in(body.triangles, body.points.data(), hollow.points[i]);
-        if (depth.value_or(0) <= 0) continue;
-        smallest = volume;
-        around = &body;
+        if (depth.value_or(0) > 0) around = &body;
     }
     return around;
 }
@@ -653,29 +689,31 @@ static void merge(Solid *solid, const Solid &other) {
         for (uint32_t &corner : triangle.corners) corner += first;
         solid->triangles.push_back(triangle);
     }
+    solid->volume += other.volume;
+    solid->surface += other.surface;
 }
 
-std::vector<Solid> SolidSeparate(const Solid &solid) {
-    Depths connected(solid.points.size());
-    for (const Triangle &triangle : solid.triangles) {
+std::vector<Solid> SolidSeparate(const std::vector<Point> &points, const std::vector<Triangle> &triangles) {
+    Depths connected(points.size());
+    for (const Triangle &triangle : triangles) {
         connected.connect(triangle.corners[0], triangle.corners[1], 0);
         connected.connect(triangle.corners[1], triangle.corners[2], 0);
     }
-    std::vector<uint32_t> body_of(solid.points.size(), UINT32_MAX);
+    std::vector<uint32_t> part_of(points.size(), kNone), numbers(part_of); // the first by the topmost point
     std::vector<std::vector<Triangle>> parts;
-    for (const Triangle &triangle : solid.triangles) {
+    for (const Triangle &triangle : triangles) {
         uint32_t top = triangle.corners[0];
         connected.climb(&top);
-        if (body_of[top] == UINT32_MAX) {
-            body_of[top] = uint32_t(parts.size());
+        if (part_of[top] == kNone) {
+            part_of[top] = uint32_t(parts.size());
             parts.emplace_back();
         }
-        parts[body_of[top]].push_back(triangle);
+        parts[part_of[top]].push_back(triangle);
     }
     std::vector<Solid> bodies, hollows;
     for (std::vector<Triangle> &part : parts) {
-        Solid body = SolidMake(solid.points, std::move(part));
-        (SolidVolume(body) > 0 ? bodies : hollows).push_back(std::move(body));
+        Solid body = take_points(points, std::move(part), &numbers);
+        (body.volume > 0 ? bodies : hollows).push_back(std::move(body));
     }
     for (const Solid &hollow : hollows) {
         if (Solid *around = find_around(&bodies, hollow)) merge(around, hollow);

@@ -34,16 +34,20 @@ struct SolidTriangle {
 struct Solid {
     std::vector<SolidPoint> points; // all of them corners
     std::vector<SolidTriangle> triangles;
+    double volume = 0; // below 0 when it is turned inside out
+    double surface = 0;
 };
 
-// Of the points only those that are used, and of the triangles only those with three corners.
+// Of the points only those that are used.
 Solid SolidMake(const std::vector<SolidPoint> &points, std::vector<SolidTriangle> triangles);
 
 bool SolidIsClosed(const Solid &solid);
-double SolidVolume(const Solid &solid);        // negative when it is turned inside out
-double SolidThickness(const Solid &solid);     // of a plate with the same volume and surface
 void SolidTurn(Solid *solid);                  // inside out
 void SolidGrow(Solid *solid, double distance); // by moving every face outwards
+// That of a plate with the same volume and surface.
+inline double SolidThickness(const Solid &solid) {
+    return solid.surface > 0 ? 2 * solid.volume / solid.surface : 0;
+}
 
 // A solid made ready to cut others.
 struct SolidCutter {
@@ -58,11 +62,14 @@ struct SolidCutter {
 };
 
 struct SolidParts {
-    Solid inside, outside;
+    std::vector<SolidPoint> points; // of both
+    std::vector<SolidTriangle> inside, outside;
 };
+enum SolidPart : uint8_t { kInside = 1, kOutside = 2 };
 
-// Nothing when it can't be done.
-std::optional<SolidParts> SolidSplit(const Solid &solid, const SolidCutter &cutter);
+// The wanted parts. Nothing when it can't be done.
+std::optional<SolidParts> SolidSplit(const Solid &solid, const SolidCutter &cutter, int wanted);
 
-// The bodies that a solid consists of, each with the hollows in it.
-std::vector<Solid> SolidSeparate(const Solid &solid);
+// The bodies that a part consists of, each with the hollows in it.
+std::vector<Solid> SolidSeparate(const std::vector<SolidPoint> &points,
+                                 const std::vector<SolidTriangle> &triangles);
