@@ -46,6 +46,7 @@ extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEnergyFieldModule;
 extern const ScriptModule kEntityModule;
 extern const ScriptModule kFixedConstraintModule;
+extern const ScriptModule kFracturedMeshModule;
 extern const ScriptModule kFrameBufferModule;
 extern const ScriptModule kGenericConstraintModule;
 extern const ScriptModule kGeometryModule;
@@ -81,6 +82,7 @@ extern const ScriptModule kSceneModule;
 extern const ScriptModule kScriptModule;
 extern const ScriptModule kSequenceModule;
 extern const ScriptModule kShaderModule;
+extern const ScriptModule kShardModule;
 extern const ScriptModule kSkeletalMeshModule;
 extern const ScriptModule kSkeletonModule;
 extern const ScriptModule kSliderConstraintModule;
@@ -214,6 +216,8 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kTwistConstraintModule,
         &kSliderConstraintModule,
         &kGenericConstraintModule,
+        &kFracturedMeshModule,
+        &kShardModule,
     };
     // clang-format on
     return kModules;
