@@ -46,6 +46,7 @@ extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEnergyFieldModule;
 extern const ScriptModule kEntityModule;
 extern const ScriptModule kFixedConstraintModule;
+extern const ScriptModule kFractureModule;
 extern const ScriptModule kFracturedMeshModule;
 extern const ScriptModule kFrameBufferModule;
 extern const ScriptModule kGenericConstraintModule;
@@ -197,6 +198,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kAudioFilterModule,
         &kAudioEffectModule,
         &kAudioPresetModule,
+        &kFractureModule,
         &kWorldModule,
         &kCollisionLayerModule,
         &kPhysicMaterialModule,
