@@ -5,6 +5,7 @@
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/physics/tuvo_world.h"
 #include "objs/scene/tuvo_sceneray.h"
+#include "tests/bricks.h"
 #include "tests/scene_fixture.h"
 #include "tests/script.h"
 #include "tests/written.h"
@@ -13,40 +14,11 @@ struct FracturedMeshTest : SceneDrawTest {
     FracturedMeshTest() {
         app_run.stats.app_time = 0;
         run(R"(
-            -- The front is the last primitive, if there are two.
-            function box(geo, primitives, x, y, z)
-                geo:AllocVertexArray(8, false, false, false, 0, false, 0)
-                geo:AllocPrimitives(primitives, 36)
-                geo:SetPrimitive(0, 'all', 4, primitives == 1 and 36 or 30)
-                if primitives == 2 then geo:SetPrimitive(1, '', 4, 6) end
-                geo.element_array = {0,2,3, 0,3,1, 0,1,5, 0,5,4, 2,6,7, 2,7,3, 0,4,6, 0,6,2, 1,3,7, 1,7,5,
-                                     4,5,7, 4,7,6}
-                local vertices = geo.vertex_array
-                for i = 0, 7 do
-                    local function side(bit, half) return math.floor(i / bit) % 2 == 0 and -half or half end
-                    vertices[i + 1].position = Vec3:Set(side(1, x), side(2, y), side(4, z))
-                end
-                geo.vertex_array = vertices
-                geo:UpdateVertexConfig()
-                geo:BuildVertexData()
-                geo:CalculateLocalBounds()
-            end
             Lib:AddAsset('shell@20', Asset.AssetType.kMesh)
-            box(Mesh.New('shell').geometry, 1, 0.5, 0.4, 0.125)
+            Mesh.New('shell')
             Lib:AddAsset('bricks@21', Asset.AssetType.kFracture)
             fra = Fracture.New('bricks')
             fra:SetMesh(Lib:GetMesh(20))
-            function cut(options)
-                Fracture.AllocChunks(fra, 8)
-                for i = 0, 7 do
-                    local chunk = Fracture.GetChunk(fra, i)
-                    chunk.options = options or 1
-                    chunk.local_matrix = Mat4:SetLoc(Vec3:Set(i % 4 / 4 - 0.375, math.floor(i / 4) * 0.4 - 0.2, 0))
-                    box(chunk.geometry, 2, 0.125, 0.2, 0.125)
-                end
-                fra.revision = fra.revision + 1
-            end
-            cut()
             function add_wall(name)
                 local wall = scn:AddObject(name, Object.ObjectType.kFracturedMesh, 0)
                 local mesh = wall.data.fracturedmesh
@@ -57,10 +29,13 @@ struct FracturedMeshTest : SceneDrawTest {
                 show(mesh, 0, 0, red)
                 return mesh
             end
-            wall = add_wall('wall@30'))");
+            )");
+        cut();
+        run("wall = add_wall('wall@30')");
         WorldNew();
         ScriptPush(lvm->state, app_world);
         lua_setglobal(lvm->state, "wrl");
+        run("App = {world = wrl}");
         run("wrl.gravity = Vec3:Set(0, -10, 0)");
     }
     ~FracturedMeshTest() override {
@@ -69,6 +44,10 @@ struct FracturedMeshTest : SceneDrawTest {
         WorldFree();
     }
 
+    static Fracture *fracture() { return LibGetFracture("21"); }
+    static void cut(int32_t options = fDestructable) {
+        MakeBricks(fracture(), 4, 2, {0.125f, 0.2f, 0.125f}, options);
+    }
     FracturedMesh *wall(const char *name = "wall") const {
         return ObjectGetData<FracturedMesh>(SceneGetObject(*scene, name));
     }
@@ -105,7 +84,7 @@ struct FracturedMeshTest : SceneDrawTest {
 TEST_F(FracturedMeshTest, AWallIsOneThingUntilABrickLeavesIt) {
     EXPECT_EQ(draw(), "..../.rr./.rr./....");
     ASSERT_EQ(wall()->shards.count, 8);
-    EXPECT_EQ(count_glue(), 10);
+    EXPECT_EQ(count_glue(), 16); // corners count
     step(30);
     EXPECT_EQ(draw(), "..../.rr./.rr./....");
     EXPECT_FALSE(wall()->fractured);
@@ -116,11 +95,14 @@ TEST_F(FracturedMeshTest, AWallIsOneThingUntilABrickLeavesIt) {
     run("wall.object.location = Vec3:Set(0, 0, 0)");
     draw();
 
-    run("wall:GetShardAt(7).physicobject.rigidbody:ApplyCentralImpulse(Vec3:Set(0, 1, 0))");
-    step();
+    run("wall.config.shard_to_shard_breaking_threshold = 0.01 wall:ClearShards()");
+    step(30);
+    EXPECT_FALSE(wall()->fractured);
+    run("wall:GetShardAt(7).physicobject.rigidbody:Activate(true)");
+    step(2);
     EXPECT_TRUE(wall()->fractured);
     EXPECT_EQ(draw(), "..../.gg./.gg./....");
-    step(20);
+    step(15);
     EXPECT_EQ(draw(), "..../..../.gg./.gg.");
     EXPECT_LT(wall()->object->model_matrix.r3.y, -0.2f);
     EXPECT_LT(wall()->object->bounds.max.y, 0.2f);
@@ -156,52 +138,57 @@ TEST_F(FracturedMeshTest, WithoutAWorldTheBricksWaitForTheirGlue) {
     WorldNew();
     for (const Shard *shard : wall()->shards) WorldAddPhysicObject(app_world, shard->physicobject);
     SceneUpdate(scene);
-    EXPECT_EQ(count_glue(), 10);
+    EXPECT_EQ(count_glue(), 16); // corners count
 }
 
-// Bricks that mustn't break out weigh nothing, so they stand still until a script lets them.
+// Bricks that mustn't break out weigh nothing, so they stand still. Once they may, a strike frees them.
 TEST_F(FracturedMeshTest, AStrikeFreesWhatStandsStill) {
-    run("cut(0) other = add_wall('other') other.config.shell_mass = 2");
+    cut(0);
     step();
-    EXPECT_TRUE(PhysicObjectIsStatic(wall()->shards[0]->physicobject));
-    EXPECT_EQ(run("result = tostring(wall:GetShardAt(0):Activate()) .. wall:GetShardAt(0):Detach()"), "false-1");
-    run("for i = 0, 7 do fra:SetChunkOptions(i, i == 5 and 3 or 1) end");
-
-    run("wall:GetShardAt(0):Activate() other:GetShardAt(0):Activate()");
-    EXPECT_NEAR(body(wall()->shards[0])->mass, 0.5f * 0.2f, 1e-5f);
-    EXPECT_NEAR(body(wall("other")->shards[0])->mass, 0.25f * 0.2f, 1e-5f);
-    SceneRemoveObject(scene, SceneGetObject(*scene, "other"), false);
-
-    Object *ball = add_box("ball", {0.375f, 0.6f, 0}, 0.1f, 1); // above the last brick
-    run("wall.config.core_object = scn:GetObject('ball').uid");
-    step(20);
-    EXPECT_TRUE(PhysicObjectIsStatic(wall()->shards[7]->physicobject));
-    run("wall.config.core_object = 0");
-    RigidBodyActivate(ball->physicobject->rigidbody, true);
-    step(2);
-    EXPECT_FALSE(PhysicObjectIsStatic(wall()->shards[7]->physicobject));
-    EXPECT_TRUE(PhysicObjectIsStatic(wall()->shards[4]->physicobject));
-
-    RigidBodyApplyCentralImpulse(ball->physicobject->rigidbody, {-4, 0.5f, 0}); // to the one that supports all
-    step(20);
-    for (const Shard *shard : wall()->shards) EXPECT_FALSE(PhysicObjectIsStatic(shard->physicobject));
+    EXPECT_EQ(run("result = tostring(wall:GetShardAt(0):Activate()) .. wall:GetShardAt(0):Detach()"),
+              "false-1");
+    auto count_static = [&] {
+        return std::count_if(wall()->shards.begin(), wall()->shards.end(),
+                             [](const Shard *shard) { return PhysicObjectIsStatic(shard->physicobject); });
+    };
+    auto strike = [&](const char *options) {
+        cut(0);
+        step();
+        run(std::string("for i = 0, 7 do fra:SetChunkOptions(i, ") + options + ") end");
+        Object *ball = add_box("ball@31", {0.375f, 0.6f, 0}, 0.1f, 1);
+        for (int i = 0; i < 20 && count_static() == 8; ++i) {
+            app_run.stats.app_time += 1 / 60.0f;
+            WorldUpdate(app_world);
+        }
+        ObjectFree(ball);
+        return count_static();
+    };
+    EXPECT_EQ(strike("1"), 7);
+    EXPECT_NEAR(body(wall()->shards[7])->mass, 0.5f * 0.2f, 1e-5f);
+    EXPECT_EQ(strike("3"), 0); // each supports all others
+    run("wall.config.core_object = 31");
+    EXPECT_EQ(strike("1"), 8);
+    run("wall.config.shell_mass = 2 wall:ActivateAllShards()");
+    EXPECT_NEAR(body(wall()->shards[0])->mass, 0.25f * 0.2f, 1e-5f);
 }
 
 TEST_F(FracturedMeshTest, NothingToWeighByMakesItStandStill) {
     run("wall.config.shell_mass = 0 fra:SetChunkOptions(3, 4)");
     step();
     EXPECT_TRUE(wall()->fractured);
-    EXPECT_EQ(draw(), "..../.gg./.gg./....");
+    EXPECT_EQ(draw(), "..../.gg./.g../....");
     EXPECT_EQ(run("result = tostring(wall:GetShardAt(3).physicobject)"), "nil");
     EXPECT_EQ(body(wall()->shards[0])->mass, 0);
 
     // All holes.
-    run("cut(4) wall.object.location = Vec3:Set(0, 0.5, 0)");
+    cut(fHole);
+    run("wall.object.location = Vec3:Set(0, 0.5, 0)");
     EXPECT_EQ(draw(), "..../..../..../....");
     EXPECT_NEAR(wall()->object->bounds.center.y, 0.5f, 1e-5f);
     EXPECT_NEAR(wall()->object->model_matrix.r3.y, 0.5f, 1e-5f);
 
-    run("cut() wall.object.scale = Vec3:Set(0, 0, 0)");
+    cut();
+    run("wall.object.scale = Vec3:Set(0, 0, 0)");
     step(2);
     EXPECT_TRUE(mat4_is_finite(wall()->shards[0]->model_matrix));
     run("wall.object.scale = Vec3:Set(1, 1, 1)");
@@ -224,7 +211,8 @@ TEST_F(FracturedMeshTest, ShardsOutliveTheChunksThatTheyWereMadeFrom) {
 
 TEST_F(FracturedMeshTest, RaysMeetItsBricks) {
     step();
-    SceneRay ray = ScenePick(scene, camera, scene->renderlayers[0], {0.3f, 0.2f, 5}, {0.3f, 0.2f, -5}, 64, false);
+    SceneRay ray =
+        ScenePick(scene, camera, scene->renderlayers[0], {0.3f, 0.2f, 5}, {0.3f, 0.2f, -5}, 64, false);
     EXPECT_EQ(ray.part_index, 7);
     EXPECT_EQ(ray.lod_index, 0);
     EXPECT_EQ(ray.collider_index, 0);
@@ -247,7 +235,8 @@ TEST_F(FracturedMeshTest, ScriptsSetItUp) {
         {"mesh:SetMaterial(0, 1, 0, red)", "false"},
         {"mesh:SetFracture(fra) return mesh:SetMaterial(0, 1, 0, red)", "true"},
         {"mesh:SetMaterial(7, 1, 0, red) or mesh:SetMaterial(0, 1, 1, red)", "false"},
-        {"mesh:GetMaterial(0, 1, 0) == red and mesh:GetMaterial(0, 1, 65535)", "nil"},
+        {"mesh:GetMaterial(0, 1, 0).asset.name", "red"},
+        {"mesh:GetMaterial(0, 1, 65535)", "nil"},
         {"mesh:SetCoreMaterial(1, 5) mesh:SetCoreMaterial(1, 6) return mesh:GetCoreMaterial(1) .. cfg.corematerial_count",
          "61"},
         {"mesh:SetFracture(nil) return mesh:GetCoreMaterial(1)", "0"},
@@ -257,9 +246,9 @@ TEST_F(FracturedMeshTest, ScriptsSetItUp) {
         {"mesh:GetShardIndex(wall:GetShardAt(3))", "-1"},
         {"wall:GetShardAt(8)", "nil"},
         {"brick = wall:GetShardAt(1) brick.selected = 1 return brick.selected", "true"},
-        {"brick:GetMaterial(1, 0) == red and brick:GetMaterial(1, 1) == green", "true"},
+        {"brick:GetMaterial(1, 0).asset.name .. brick:GetMaterial(1, 1).asset.name", "redgreen"},
         {"brick:GetMaterial(1, 9)", "nil"},
-        {"wall:CopyMaterials(0, 1, 2) and brick:GetMaterial(2, 1) == green", "true"},
+        {"wall:CopyMaterials(0, 1, 2) and brick:GetMaterial(2, 1).asset.name", "green"},
         {"wall:CopyMaterials(0, 4, 2)", "false"},
         {"pcall(function() wall.fractured = true end)", "false"},
     });
@@ -283,8 +272,10 @@ TEST_F(FracturedMeshTest, ItIsSavedWhole) {
     std::string text = WrittenText(SceneWriteLua, scene);
     EXPECT_THAT(text, testing::HasSubstr("msh:SetFracture(Lib:GetFracture(21))\nmsh:SetMaterial(0,1,0,"));
     EXPECT_THAT(text, testing::HasSubstr("cfg.core_object=31\ncfg.shell_mass=3.000000\n"));
-    EXPECT_THAT(text, testing::HasSubstr("cfg.shard_collisionlayer_mask=0\ncfg.shard_collisionlayer_mask=1\n"));
-    run("for _, asset in ipairs{red.asset, green.asset, scn.asset} do Asset.Save(asset) end");
+    EXPECT_THAT(text,
+                testing::HasSubstr("cfg.shard_collisionlayer_mask=0\ncfg.shard_collisionlayer_mask=1\n"));
+    run("for _, asset in ipairs{red.shader.asset, green.shader.asset, red.asset, green.asset, scn.asset} do "
+        "Asset.Save(asset) end");
     load();
     EXPECT_EQ(log().find(">>"), std::string::npos) << log();
     EXPECT_EQ(WrittenText(SceneWriteLua, scene), text);

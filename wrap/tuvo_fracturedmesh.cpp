@@ -46,8 +46,7 @@ static const ScriptMember kConfig[] = {
         .saved(),
     number("shard_physicmaterial", &FracturedMeshConfig::shard_physicmaterial).saved(),
     // A new record has the layers of the World at that time.
-    flags("shard_collisionlayer_mask", &FracturedMeshConfig::shard_collisionlayer_mask)
-        .saved_without(0, ~0u),
+    flags("shard_collisionlayer_mask", &FracturedMeshConfig::shard_collisionlayer_mask).saved_without(0, ~0u),
     flags("shard_collisionlayer_filter", &FracturedMeshConfig::shard_collisionlayer_filter)
         .saved_without(0, ~0u),
 };
@@ -65,8 +64,10 @@ static const ScriptMember kFracturedMesh[] = {
     method("GetMaterial", get_material),
     method("SetCoreMaterial", [](FracturedMesh *mesh, int32_t mask,
                                  uint32_t uid) { FracturedMeshSetCoreMaterial(mesh, uint32_t(mask), uid); }),
-    method("GetCoreMaterial", [](FracturedMesh *mesh,
-                                 int32_t mask) { return FracturedMeshGetCoreMaterial(*mesh, uint32_t(mask)); }),
+    method("GetCoreMaterial",
+           [](FracturedMesh *mesh, int32_t mask) {
+               return FracturedMeshGetCoreMaterial(*mesh, uint32_t(mask));
+           }),
     method("GetShardIndex", get_shard_index),
     method("GetShardAt", FracturedMeshGetShardAt),
     method("DetachAllShards", FracturedMeshDetachAllShards),

@@ -26,10 +26,14 @@ static const ScriptMember kShard[] = {
     reference("physicobject", &Shard::physicobject),
     property("local_matrix", "mat4", get_local_matrix, set_local_matrix),
     bit<kShardSelected>("selected", &Shard::flags),
-    method("SetMaterial", [](Shard *shard, int32_t mask, uint16_t primitive,
-                             Material *material) { ShardSetMaterial(shard, uint32_t(mask), primitive, material); }),
-    method("CopyMaterials", [](Shard *shard, int32_t from,
-                               int32_t to) { return ShardCopyMaterials(shard, uint32_t(from), uint32_t(to)); }),
+    method("SetMaterial",
+           [](Shard *shard, int32_t mask, uint16_t primitive, Material *material) {
+               ShardSetMaterial(shard, uint32_t(mask), primitive, material);
+           }),
+    method("CopyMaterials",
+           [](Shard *shard, int32_t from, int32_t to) {
+               return ShardCopyMaterials(shard, uint32_t(from), uint32_t(to));
+           }),
     method("GetMaterial", get_material),
     method("Activate", ShardActivate),
     method("Detach", ShardDetach),

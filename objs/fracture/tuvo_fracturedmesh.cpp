@@ -147,16 +147,14 @@ static void take_materials(Shard *shard, const Building &building) {
 
 static void add_shard(FracturedMesh *mesh, const ChunkUse &chunk, const Building &building) {
     ProfilerZone zone("fracturedmesh_build_shard");
-    Shard *shard = ListAddOwned(
-        &mesh->shards, new Shard{.fracturedmesh = mesh, .index = mesh->shards.count, .chunk = chunk},
-        ShardFree);
+    Shard *shard = ListAddOwned(&mesh->shards,
+                                new Shard{.fracturedmesh = mesh, .index = mesh->shards.count, .chunk = chunk},
+                                ShardFree);
     if (!shard) return;
     shard->local_matrix = chunk->local_matrix;
     ShardPlace(shard, mat4_mul(mesh->object->model_matrix, shard->local_matrix));
-    if (chunk->options & fHole) {
-        mesh->fractured = true;
-        return;
-    }
+    if (chunk->options & fHole) mesh->fractured = true;
+    if (chunk->options & fHole || !mat4_is_finite(shard->model_matrix)) return;
     add_body(shard, building);
     take_materials(shard, building);
 }
@@ -206,19 +204,17 @@ static void build(FracturedMesh *mesh) {
 }
 
 // False when a script has freed the mesh.
-static bool update_shards(FracturedMesh *mesh) {
+static bool need_shards(FracturedMesh *mesh) {
     const Fracture *fracture = mesh->fracture;
-    if (fracture && fracture->revision != mesh->built_revision && !(fracture->options & fHoldRevision)) {
-        RefOf<FracturedMesh> self = mesh;
-        build(mesh);
-        if (!self) return false;
-    }
-    if (app_world && !mesh->is_glued && mesh->shards.count) glue(mesh);
-    return true;
+    bool is_due = fracture && fracture->revision != mesh->built_revision;
+    if (!is_due || fracture->options & fHoldRevision) return true;
+    RefOf<FracturedMesh> self = mesh;
+    build(mesh);
+    return self;
 }
 
 Shard *FracturedMeshGetShardAt(FracturedMesh *mesh, uint16_t index) {
-    if (SceneTextRuns(*mesh->object->scene) && !update_shards(mesh)) return nullptr;
+    if (SceneTextRuns(*mesh->object->scene) && !need_shards(mesh)) return nullptr;
     return index < mesh->shards.count ? mesh->shards[index] : nullptr;
 }
 
@@ -251,9 +247,17 @@ static bool has_left(const Shard &shard) {
     return VecDistance(place, start) > 0.01f * shard.bounds.radius;
 }
 
-static bool breaks(FracturedMesh *mesh) {
+static void note_breaks(const FracturedMesh &mesh) {
+    for (const Shard *shard : mesh.shards) {
+        if (!shard->physicobject) continue;
+        for (RigidConstraint *constraint : shard->physicobject->rigidbody->constraints)
+            RigidConstraintNoteBreak(constraint);
+    }
+}
+
+static bool breaks(const FracturedMesh &mesh) {
     auto left = [](const Shard *shard) { return has_left(*shard); };
-    return std::any_of(mesh->shards.begin(), mesh->shards.end(), left);
+    return std::any_of(mesh.shards.begin(), mesh.shards.end(), left);
 }
 
 // Neither are all its constraints whole, nor does another's hold it.
@@ -288,10 +292,15 @@ static void set_whole_bounds(const FracturedMesh &mesh, Object *object) {
 }
 
 void FracturedMeshUpdateBounds(FracturedMesh *mesh, Object *object) {
-    if (!SceneTextRuns(*object->scene) && !update_shards(mesh)) return;
+    bool is_loading = SceneTextRuns(*object->scene);
+    if (!is_loading && !need_shards(mesh)) return;
     ProfilerZone zone("FracturedMeshUpdateBounds");
+    if (!is_loading && app_world && !mesh->is_glued && mesh->shards.count) glue(mesh);
     bool has_one_moved = std::exchange(mesh->has_one_moved, false);
-    if (!mesh->fractured && has_one_moved) mesh->fractured = breaks(mesh);
+    if (has_one_moved) {
+        note_breaks(*mesh);
+        if (!mesh->fractured) mesh->fractured = breaks(*mesh);
+    }
     if (!mesh->fractured) {
         if (ObjectHasMoved(*object)) {
             for (Shard *shard : mesh->shards)
@@ -371,15 +380,15 @@ void FracturedMeshBindPart(const FracturedMesh *mesh, int lod, size_t index) {
 Material *FracturedMeshGetPartMaterial(const FracturedMesh *mesh, int lod, size_t index, uint32_t key,
                                        size_t primitive) {
     const Shard *shard = mesh->fractured ? find_shard(*mesh, index) : nullptr;
-    const MaterialSlot *slot = shard             ? ShardGetMaterial(*shard, key)
-                               : mesh->fractured ? nullptr
-                                                 : MaterialSlotsFind(mesh->material_slots, uint16_t(lod), key);
+    const MaterialSlot *slot = shard ? ShardGetMaterial(*shard, key)
+                               : mesh->fractured
+                                   ? nullptr
+                                   : MaterialSlotsFind(mesh->material_slots, uint16_t(lod), key);
     return slot ? MaterialSlotGet(*slot, primitive) : nullptr;
 }
 
 // Without materials: it never becomes another kind.
 ObjectShape FracturedMeshGetShape(const FracturedMesh *mesh) { return {get_shell(*mesh), nullptr}; }
-
 
 bool FracturedMeshSetMaterial(FracturedMesh *mesh, uint8_t lod, uint32_t key, uint16_t primitive,
                               Material *material) {
@@ -416,7 +425,8 @@ uint32_t FracturedMeshGetCoreMaterial(const FracturedMesh &mesh, uint32_t key) {
 }
 
 void FracturedMeshWriteLua(const FracturedMesh *mesh, LuaText *text) {
-    if (uint32_t uid = mesh->fracture.uid()) LuaTextPrint(text, "msh:SetFracture(Lib:GetFracture(%u))\n", uid);
+    if (uint32_t uid = mesh->fracture.uid())
+        LuaTextPrint(text, "msh:SetFracture(Lib:GetFracture(%u))\n", uid);
     const Mesh *shell = get_shell(*mesh);
     size_t lods = is_shell_missing(*mesh) ? UINT8_MAX + 1 : shell ? shell->geometry.lods.size() : 0;
     for (size_t lod = 0; lod < lods; ++lod)

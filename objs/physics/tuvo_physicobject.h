@@ -43,8 +43,8 @@ enum PhysicObjectFlag : uint32_t {
 struct PhysicObject {
     Object *object = nullptr; // the owner, or what the owner is a part of
     PhysicOwnerKind owner = kOwnerObject;
-    bool has_moved = false;       // by the simulation, since the owner got its place
-    bool has_work = false;        // more for updates than to keep the owner there; see physicobject_note_work
+    bool has_moved = false; // by the simulation, since the owner got its place
+    bool has_work = false;  // more for updates than to keep the owner there; see physicobject_note_work
     bool *has_one_moved = nullptr; // of its owner's many, which needn't look at each of them; or null
     mat4 place = mat4_identity();  // that the owner got last
     btCollisionObject *collision_object = nullptr; // null until it is built; one of the next two or neither

@@ -202,6 +202,12 @@ bool RigidConstraintReachBreakingPoint(const RigidConstraint *constraint) {
     return constraint->is_broken || (constraint->enabled && !RigidConstraintIsEnabled(constraint));
 }
 
+void RigidConstraintNoteBreak(RigidConstraint *constraint) {
+    if (constraint->is_broken || !RigidConstraintReachBreakingPoint(constraint)) return;
+    constraint->is_broken = true;
+    wake(constraint);
+}
+
 float RigidConstraintGetAppliedImpulse(const RigidConstraint *constraint) {
     return constraint->constraint ? constraint->constraint->getAppliedImpulse() : 0;
 }

@@ -66,9 +66,18 @@ static bool hears_strikes(const PhysicObject &physicobject) {
            PhysicObjectIsStatic(&physicobject);
 }
 
-static void note_strike(PhysicObject *a, PhysicObject *b) {
+static bool touch_now(const btBroadphasePair &pair) {
+    btManifoldArray manifolds;
+    if (pair.m_algorithm) pair.m_algorithm->getAllContactManifolds(manifolds);
+    for (int i = 0; i < manifolds.size(); ++i) {
+        if (manifolds[i]->getNumContacts()) return true;
+    }
+    return false;
+}
+
+static void note_strike(const btBroadphasePair &pair, PhysicObject *a, PhysicObject *b) {
     bool a_hears = hears_strikes(*a), b_hears = hears_strikes(*b);
-    if (current->is_telling || (!a_hears && !b_hears)) return;
+    if (current->is_telling || (!a_hears && !b_hears) || !touch_now(pair)) return;
     WorldMeeting meeting = {{}, {a_hears, b_hears}, true, {}};
     meeting.contact.physicobject0 = a;
     meeting.contact.physicobject1 = b;
@@ -88,7 +97,7 @@ static void meet(btBroadphasePair &pair, btCollisionDispatcher &dispatcher, cons
     int known = soft ? soft->m_rcontacts.size() : 0;
     if (soft || !rests(*object0) || !rests(*object1)) {
         btCollisionDispatcher::defaultNearCallback(pair, dispatcher, info);
-        note_strike(a, b);
+        note_strike(pair, a, b);
     }
     if (soft) note_soft_contacts(*soft, known, a, b);
     if (WorldContact *contact = note(current, kOnCollide, a, b)) {

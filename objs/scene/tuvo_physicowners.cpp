@@ -42,7 +42,9 @@ static void set_bone_place(PhysicObject *physicobject, bool) {
 
 static Shard *get_shard(const PhysicObject &physicobject) { return static_cast<Shard *>(physicobject.part); }
 
-static mat4 get_shard_place(const PhysicObject &physicobject) { return get_shard(physicobject)->model_matrix; }
+static mat4 get_shard_place(const PhysicObject &physicobject) {
+    return get_shard(physicobject)->model_matrix;
+}
 
 static void set_shard_place(PhysicObject *physicobject, bool) {
     Shard *shard = get_shard(*physicobject);
