@@ -112,7 +112,6 @@ TEST_F(FracturedMeshTest, AWallIsOneThingUntilABrickLeavesIt) {
 }
 
 TEST_F(FracturedMeshTest, GlueEndsWithEitherBody) {
-    run("core = scn:GetObject(31)");
     Object *core = add_box("core@31", {0.6f, -0.2f, 0}, 0.1f, 1); // beside the lowest brick on the right
     run("wall.config.core_object = 31 wall.config.shard_to_core_constraint_type = 5");
     step();
@@ -197,16 +196,18 @@ TEST_F(FracturedMeshTest, NothingToWeighByMakesItStandStill) {
 }
 
 TEST_F(FracturedMeshTest, ShardsOutliveTheChunksThatTheyWereMadeFrom) {
-    run("fra.options = 32");
+    run("fra.options = 32"); // keeps the pieces that there are
     step();
-    run("wall:GetShardAt(7).physicobject.rigidbody:ApplyCentralImpulse(Vec3:Set(0, 0.1, 0)) wall:ClearShards()");
-    EXPECT_EQ(run("result = wall.shard_count"), "0"); // on hold
+    EXPECT_EQ(wall()->shards.count, 0);
     run("fra.options = -32");
     step();
-    run("fra.options = 32 wall:ActivateAllShards() wall:DetachAllShards() fra:ClearChunks()");
-    step();
+    run("fra.options = 32 wall:DetachAllShards() fra:ClearChunks()");
+    step(2);
     EXPECT_EQ(wall()->shards.count, 8);
     EXPECT_EQ(draw(), "..../.gg./.gg./....");
+    run("fra.options = -32");
+    EXPECT_EQ(draw(), "..../.rr./.rr./....");
+    EXPECT_EQ(wall()->shards.count, 0);
 }
 
 TEST_F(FracturedMeshTest, RaysMeetItsBricks) {
