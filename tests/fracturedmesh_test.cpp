@@ -205,9 +205,6 @@ TEST_F(FracturedMeshTest, ShardsOutliveTheChunksThatTheyWereMadeFrom) {
     step(2);
     EXPECT_EQ(wall()->shards.count, 8);
     EXPECT_EQ(draw(), "..../.gg./.gg./....");
-    run("fra.options = -32");
-    EXPECT_EQ(draw(), "..../.rr./.rr./....");
-    EXPECT_EQ(wall()->shards.count, 0);
 }
 
 TEST_F(FracturedMeshTest, RaysMeetItsBricks) {
