@@ -39,12 +39,14 @@ enum PhysicObjectFlag : uint32_t {
     kPhysicMaterialCallback = 2, // contacts follow the colliders' materials and raise OnContact
 };
 
-// What every update reads comes first.
+// What every update and every meeting reads comes first.
 struct PhysicObject {
     Object *object = nullptr; // the owner, or what the owner is a part of
     PhysicOwnerKind owner = kOwnerObject;
     bool has_moved = false; // by the simulation, since the owner got its place
     bool has_work = false;  // more for updates than to keep the owner there; see physicobject_note_work
+    // Two meet if the mask of each shares a bit with the other's filter.
+    int32_t collisionlayer_mask = 0, collisionlayer_filter = 0;
     bool *has_one_moved = nullptr; // of its owner's many, which needn't look at each of them; or null
     mat4 place = mat4_identity();  // that the owner got last
     btCollisionObject *collision_object = nullptr; // null until it is built; one of the next two or neither
@@ -61,8 +63,6 @@ struct PhysicObject {
     SoftBody *softbody = nullptr;   // counts more than a rigid body
     mat4 initial_transform = {};
     float friction = 0.5f, restitution = 0;
-    // Two meet if the mask of each shares a bit with the other's filter.
-    int32_t collisionlayer_mask = 0, collisionlayer_filter = 0;
     std::vector<PhysicUser *> users;
 };
 // After a change of what makes updates longer: being pushed by the owner, colliders that follow it,
