@@ -52,6 +52,7 @@ extern const ScriptModule kEntityModule;
 extern const ScriptModule kFixedConstraintModule;
 extern const ScriptModule kFractureModule;
 extern const ScriptModule kFontModule;
+extern const ScriptModule kFracturedMeshModule;
 extern const ScriptModule kFrameBufferModule;
 extern const ScriptModule kGenericConstraintModule;
 extern const ScriptModule kGeometryModule;
@@ -95,6 +96,7 @@ extern const ScriptModule kSceneModule;
 extern const ScriptModule kScriptModule;
 extern const ScriptModule kSequenceModule;
 extern const ScriptModule kShaderModule;
+extern const ScriptModule kShardModule;
 extern const ScriptModule kSkeletalMeshModule;
 extern const ScriptModule kSkeletonModule;
 extern const ScriptModule kSliderConstraintModule;
@@ -242,6 +244,8 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kTwistConstraintModule,
         &kSliderConstraintModule,
         &kGenericConstraintModule,
+        &kFracturedMeshModule,
+        &kShardModule,
     };
     // clang-format on
     return kModules;
