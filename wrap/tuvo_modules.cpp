@@ -43,6 +43,7 @@ extern const ScriptModule kControllerModule;
 extern const ScriptModule kColliderModule;
 extern const ScriptModule kCollisionLayerModule;
 extern const ScriptModule kConnectionModule;
+extern const ScriptModule kCubemapModule;
 extern const ScriptModule kCurveModule;
 extern const ScriptModule kDistributionModule;
 extern const ScriptModule kAdaptiveMeshModule;
@@ -87,6 +88,7 @@ extern const ScriptModule kPhysicMaterialModule;
 extern const ScriptModule kPhysicObjectModule;
 extern const ScriptModule kPinConstraintModule;
 extern const ScriptModule kPoseModule;
+extern const ScriptModule kProbeModule;
 extern const ScriptModule kRenderLayerModule;
 extern const ScriptModule kRigidBodyModule;
 extern const ScriptModule kRigidConstraintModule;
@@ -161,6 +163,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kMaterialModule,
         &kShaderModule,
         &kTextureModule,
+        &kCubemapModule,
         &kTexmapModule,
         &kFontModule,
         &kFrameBufferModule,
@@ -168,6 +171,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kBoundsModule,
         &kMeshModule,
         &kCameraModule,
+        &kProbeModule,
         &kStaticMeshModule,
         &kAdaptiveMeshModule,
         &kDynamicMeshModule,

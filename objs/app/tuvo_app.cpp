@@ -9,7 +9,7 @@
 #include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_profiler.h"
 #include "objs/bind/tuvo_bind.h"
-#include "objs/camera/tuvo_renderlayer.h"
+#include "objs/camera/tuvo_view.h"
 #include "objs/debug/tuvo_dbgdraw.h"
 #include "objs/fracture/tuvo_fracturedmesh.h"
 #include "objs/gfx/tuvo_gfx.h"
@@ -307,10 +307,9 @@ void AppDraw() {
     while (Scene *scene = walk.next()) {
         if (scene->flags & kSceneVisible) SceneDraw(scene);
     }
-    RenderPassEnd();
+    ViewEnd();
     app_event.scene = nullptr;
     app_event.renderlayer = nullptr;
-    app_event.camera = nullptr;
     app_raise(kOnDisplay);
 }
 

@@ -3,6 +3,7 @@
 #include "objs/camera/tuvo_camera.h"
 #include "objs/camera/tuvo_lightsource.h"
 #include "objs/fracture/tuvo_fracturedmesh.h"
+#include "objs/camera/tuvo_probe.h"
 #include "objs/mesh/tuvo_adaptivemesh.h"
 #include "objs/mesh/tuvo_dynamicmesh.h"
 #include "objs/mesh/tuvo_occluder.h"
@@ -265,6 +266,11 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .subkind = "probe_type",
         .local = "prb",
         .mask = 0x8000,
+        .make = makes<ProbeNew>,
+        .free = column<ProbeDataFree>,
+        .update_bounds = column<ProbeUpdateBounds>,
+        .write = column<ProbeWriteLua>,
+        .rewind = column<ProbeRewind>,
     },
     {
         .type = ObjectType::kRegion,
