@@ -39,6 +39,8 @@ extern const ScriptModule kCommentModule;
 extern const ScriptModule kControllerModule;
 extern const ScriptModule kColliderModule;
 extern const ScriptModule kCollisionLayerModule;
+extern const ScriptModule kColorBandModule;
+extern const ScriptModule kColorVectorModule;
 extern const ScriptModule kConnectionModule;
 extern const ScriptModule kCurveModule;
 extern const ScriptModule kDistributionModule;
@@ -100,11 +102,14 @@ extern const ScriptModule kStripModule;
 extern const ScriptModule kStripSectionModule;
 extern const ScriptModule kTexmapModule;
 extern const ScriptModule kTextureModule;
+extern const ScriptModule kTextModule;
 extern const ScriptModule kTrackModule;
 extern const ScriptModule kTransitionModule;
 extern const ScriptModule kTwistConstraintModule;
 extern const ScriptModule kUtilityModule;
 extern const ScriptModule kVariableModule;
+extern const ScriptModule kVideoBufferModule;
+extern const ScriptModule kVideoModule;
 extern const ScriptModule kWorldModule;
 extern const ScriptModule kZoneModule;
 
@@ -143,6 +148,11 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kTextureModule,
         &kTexmapModule,
         &kFontModule,
+        &kColorBandModule,
+        &kColorVectorModule,
+        &kVideoBufferModule,
+        &kVideoModule,
+        &kTextModule,
         &kFrameBufferModule,
         &kGeometryModule,
         &kBoundsModule,
