@@ -444,7 +444,8 @@ local function distance_to_line(x, y, from, to)
     return sqrt((x - from[1] - way * dx) ^ 2 + (y - from[2] - way * dy) ^ 2)
 end
 
--- The letters stand in a row from left to right. Sizes are in pixels.
+-- The letters stand in a row from left to right, as distances: 1 on a stroke, 0 as far from it as the margin is
+-- wide. Sizes are in pixels.
 local function save_letters(name, letters, height, margin, spacing)
     local places, glyphs, width, first, last = {}, {}, 0, ("A"):byte() - 1
     for code = ("A"):byte(), ("Z"):byte() do
@@ -468,16 +469,16 @@ local function save_letters(name, letters, height, margin, spacing)
                 end
             end
         end
-        return 1 - smoothstep(0.03, 0.065, distance)
+        return 1 - distance * height / margin
     end
     for code = first, last do glyphs[code] = ("\0"):rep(36) end
     for _, place in ipairs(places) do
         local right = math.ceil(place.right * height)
-        glyphs[place.code] = integers(-margin, -margin, right + margin, height + margin) ..
-                                 floats((place.left - margin) / width, (place.left + right + margin) / width, 0, 1,
+        glyphs[place.code] = integers(-margin, height + margin, right + margin, -margin) ..
+                                 floats((place.left - margin) / width, (place.left + right + margin) / width, 1, 0,
                                         place.right * height + spacing)
     end
-    save_texture(name, width, height + 2 * margin, ink, function(font)
+    return save_texture(name, width, height + 2 * margin, ink, function(font)
         font.size, font.ascender, font.tab_spaces = height * 1.5, height * 0.25, 4
         font.ascii_start, font.ascii_count = first, last - first + 1
         Font.SetData(font, table.concat(glyphs, "", first, last), 36 * font.ascii_count)
@@ -533,7 +534,7 @@ save_texture("textures/earth@54", 256, 128, on_ball(earth))
 save_texture("textures/rock@55", 256, 128, on_ball(rock))
 save_texture("textures/clouds@56", 256, 128, on_ball(clouds))
 save_texture("textures/wing@57", 64, 64, wing)
-save_letters("textures/letters@120", engraved, 40, 6, 14)
+save_letters("textures/letters@120", engraved, 40, 12, 18)
 
 local stand = join(
     {{1.68, 0}, {1.68, 0.05}, {1.78, 0.05}}, arc(1.72, 0.11, 0.08, 0, 80, 4),
