@@ -199,7 +199,11 @@ static int open(VideoStreamState *state, const Stream &file) {
             ogg_stream_pagein(&state->ogg_stream, &page);
         }
     }
-    state->theora_decoder = th_decode_alloc(&state->theora_info, state->theora_setup);
+    // No texture holds more, but a header may ask for more memory than there is.
+    static constexpr uint32_t kMostPixels = 16384;
+    const th_info &film = state->theora_info;
+    if (std::max(film.frame_width, film.frame_height) > kMostPixels) return kVideoBadHeader;
+    state->theora_decoder = th_decode_alloc(&film, state->theora_setup);
     if (!state->theora_decoder) return kVideoBadHeader;
     video_stream_go_to(state, 0); // the headers are passed over
     return kVideoLoaded;
