@@ -42,6 +42,8 @@ extern const ScriptModule kConstraintModule;
 extern const ScriptModule kControllerModule;
 extern const ScriptModule kColliderModule;
 extern const ScriptModule kCollisionLayerModule;
+extern const ScriptModule kColorBandModule;
+extern const ScriptModule kColorVectorModule;
 extern const ScriptModule kConnectionModule;
 extern const ScriptModule kCubemapModule;
 extern const ScriptModule kCurveModule;
@@ -117,11 +119,14 @@ extern const ScriptModule kStripModule;
 extern const ScriptModule kStripSectionModule;
 extern const ScriptModule kTexmapModule;
 extern const ScriptModule kTextureModule;
+extern const ScriptModule kTextModule;
 extern const ScriptModule kTrackModule;
 extern const ScriptModule kTransitionModule;
 extern const ScriptModule kTwistConstraintModule;
 extern const ScriptModule kUtilityModule;
 extern const ScriptModule kVariableModule;
+extern const ScriptModule kVideoBufferModule;
+extern const ScriptModule kVideoModule;
 extern const ScriptModule kWorldModule;
 extern const ScriptModule kZoneModule;
 
@@ -166,6 +171,11 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kCubemapModule,
         &kTexmapModule,
         &kFontModule,
+        &kColorBandModule,
+        &kColorVectorModule,
+        &kVideoBufferModule,
+        &kVideoModule,
+        &kTextModule,
         &kFrameBufferModule,
         &kGeometryModule,
         &kBoundsModule,

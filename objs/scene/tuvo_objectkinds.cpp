@@ -8,6 +8,7 @@
 #include "objs/mesh/tuvo_dynamicmesh.h"
 #include "objs/mesh/tuvo_occluder.h"
 #include "objs/mesh/tuvo_staticmesh.h"
+#include "objs/mesh/tuvo_text.h"
 #include "objs/navigation/tuvo_route.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/particle/tuvo_energyfield.h"
@@ -205,6 +206,13 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .local = "txt",
         .mask = 0x200,
         .is_geometry = true,
+        .make = makes<TextNew>,
+        .free = column<TextFree>,
+        .update_bounds = column<TextUpdateBounds>,
+        .update = column<TextUpdate>,
+        .write = column<TextWriteLua>,
+        .select_lod = column<TextSelectLOD>,
+        .draw = column<TextDraw>,
     },
     {
         .type = ObjectType::kParticleSystem,
