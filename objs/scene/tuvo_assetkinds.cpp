@@ -2,6 +2,7 @@
 #include "objs/animation/tuvo_controller.h"
 #include "objs/base/tuvo_column.h"
 #include "objs/curve/tuvo_track.h"
+#include "objs/fracture/tuvo_fracture.h"
 #include "objs/lvm/tuvo_script.h"
 #include "objs/lvm/tuvo_utility.h"
 #include "objs/material/tuvo_material.h"
@@ -15,6 +16,8 @@
 #include "objs/sound/tuvo_audiofilter.h"
 #include "objs/sound/tuvo_soundbuffer.h"
 #include "objs/texture/tuvo_cubemap.h"
+#include "objs/texture/tuvo_texture.h"
+#include "objs/texture/tuvo_videobuffer.h"
 
 constinit AssetKind asset_kinds[kAssetKindCount] = {
     {
@@ -55,7 +58,12 @@ constinit AssetKind asset_kinds[kAssetKindCount] = {
         .free = column<SoundBufferFree>,
         .write = column<SoundBufferWriteLua>,
     },
-    {.type = AssetType::kVideoBuffer, .name = "VideoBuffer"},
+    {
+        .type = AssetType::kVideoBuffer,
+        .name = "VideoBuffer",
+        .free = column<VideoBufferFree>,
+        .write = column<VideoBufferWriteLua>,
+    },
     {
         .type = AssetType::kMesh,
         .name = "Mesh",
@@ -102,7 +110,13 @@ constinit AssetKind asset_kinds[kAssetKindCount] = {
         .free = column<EntityFree>,
         .write = column<EntityWriteLua>,
     },
-    {.type = AssetType::kFracture, .name = "Fracture", .parts = {"fracture"}},
+    {
+        .type = AssetType::kFracture,
+        .name = "Fracture",
+        .parts = {"fracture"},
+        .free = column<FractureFree>,
+        .write = column<FractureWriteLua>,
+    },
     {
         .type = AssetType::kParticleNetwork,
         .name = "ParticleNetwork",
