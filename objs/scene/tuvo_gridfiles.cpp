@@ -19,7 +19,7 @@ struct CellRange {
 // What is flat and lies on a border belongs to the cell above it.
 static CellRange cover(float min, float max, float cell_size) {
     double first = std::floor(min / cell_size);
-    if (!(std::abs(first) < INT32_MAX)) return {0, INFINITY};
+    if (!(std::abs(first) < 2e9)) return {0, INFINITY};
     return {first, std::max(double(std::ceil(max / cell_size)), first + 1)};
 }
 

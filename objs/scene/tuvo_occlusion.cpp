@@ -27,10 +27,12 @@ static void draw_mesh(const Occluder &occluder) {
     for (size_t i = 0; i < lod.primitives.size(); ++i) GeometryDrawPrimitive(lod, i);
 }
 
+// Scripts may remove it, or make another kind of object of it.
 static void draw_occluder(Object *object, const mat4 &view) {
     if (object->freed) return;
     ObjectRaise(object, kOnDraw);
-    if (const Occluder *occluder = ObjectGetData<Occluder>(object); occluder && !object->freed) {
+    if (object->freed) return;
+    if (const Occluder *occluder = ObjectGetData<Occluder>(object)) {
         occluder->double_sided ? GfxDisable("kCullFace") : GfxEnable("kCullFace");
         GfxFrontFace(object->flags & kObjectMirror ? 0 : 1);
         gfx->matrices[0].top() = mat4_mul(view, object->model_matrix);
@@ -74,6 +76,7 @@ struct Asked {
 
 static bool is_hidden(RenderLayer *layer, const RenderItem &item, const Camera &camera, Asked *asked) {
     Object *object = item.object;
+    if (object->freed) return false;
     if (!(object->kind->mask & layer->occlusion_mask) || object->bounds.clip_precision > kHigh) return false;
     Corners box = std::bit_cast<Corners>(object->bounds.box);
     if (reaches_eye(box, camera.frustum.p5)) return false;
