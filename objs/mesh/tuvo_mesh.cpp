@@ -141,11 +141,11 @@ void MeshBindLOD(Mesh *mesh, uint8_t lod, uint32_t vertex_buffer, std::vector<ui
     mesh_build_element_buffer(mesh, lod);
 }
 
-int MeshSelectLOD(const Mesh &mesh, const Object &object, const Camera &camera) {
+int MeshSelectLOD(const Mesh &mesh, const Object &object, const Camera &camera, float threshold) {
     const Geometry &geometry = mesh.geometry;
     if (geometry.lods.empty()) return -1;
     return GeometrySelectLOD(geometry, object.model_matrix,
-                             mat4_mul(camera.projection_matrix, camera.view_matrix), geometry.lod_details);
+                             mat4_mul(camera.projection_matrix, camera.view_matrix), threshold);
 }
 
 void GeometryDrawPrimitive(const GeometryLOD &lod, size_t index) {
