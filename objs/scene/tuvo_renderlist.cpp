@@ -91,7 +91,8 @@ struct FieldView {
 };
 
 static bool is_tested(const RenderLayer &layer) {
-    return layer.occlusion_mask & ObjectGetKind(ObjectType::kOccluder).mask && glBeginQuery;
+    return layer.occlusion_mask & ObjectGetKind(ObjectType::kOccluder).mask && glBeginQuery &&
+           glRenderbufferStorageMultisample;
 }
 
 static bool belongs_to(const RenderLayer &layer, const Object &object) {
