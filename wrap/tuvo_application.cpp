@@ -38,11 +38,13 @@ static vec3 no_reading(AppEvent *) { return {}; }
 static const ScriptMember kAppEvent[] = {
     number("type", &AppEvent::type, kReadOnly),
     number("material_pass", &AppEvent::material_pass, kReadOnly),
+    number("framebuffer_pass", &AppEvent::framebuffer_pass, kReadOnly),
     reference("scene", &AppEvent::scene),
     reference("renderlayer", &AppEvent::renderlayer),
     reference("camera", &AppEvent::camera),
     reference("object", &AppEvent::object),
     number("lod_index", &AppEvent::lod_index, kReadOnly),
+    number("face", &AppEvent::face, kReadOnly),
     reference("material", &AppEvent::material),
     reference("particleemitter", &AppEvent::particleemitter),
     reference("particles", &AppEvent::particles),

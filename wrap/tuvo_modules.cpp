@@ -42,8 +42,10 @@ extern const ScriptModule kCollisionLayerModule;
 extern const ScriptModule kColorBandModule;
 extern const ScriptModule kColorVectorModule;
 extern const ScriptModule kConnectionModule;
+extern const ScriptModule kCubemapModule;
 extern const ScriptModule kCurveModule;
 extern const ScriptModule kDistributionModule;
+extern const ScriptModule kAdaptiveMeshModule;
 extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEnergyFieldModule;
 extern const ScriptModule kEntityModule;
@@ -63,8 +65,12 @@ extern const ScriptModule kMaterialModule;
 extern const ScriptModule kMeshModule;
 extern const ScriptModule kMorphTargetModule;
 extern const ScriptModule kNavigationModule;
+extern const ScriptModule kObjectCellModule;
+extern const ScriptModule kObjectGridModule;
+extern const ScriptModule kObjectGroupModule;
 extern const ScriptModule kObjectModule;
 extern const ScriptModule kObstacleModule;
+extern const ScriptModule kOccluderModule;
 extern const ScriptModule kParticleDataModule;
 extern const ScriptModule kParticleEmitterModule;
 extern const ScriptModule kParticleModifierModule;
@@ -75,6 +81,7 @@ extern const ScriptModule kPhysicMaterialModule;
 extern const ScriptModule kPhysicObjectModule;
 extern const ScriptModule kPinConstraintModule;
 extern const ScriptModule kPoseModule;
+extern const ScriptModule kProbeModule;
 extern const ScriptModule kRenderLayerModule;
 extern const ScriptModule kRigidBodyModule;
 extern const ScriptModule kRigidConstraintModule;
@@ -136,6 +143,9 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kObjectModule,
         &kVariableModule,
         &kSceneModule,
+        &kObjectGroupModule,
+        &kObjectGridModule,
+        &kObjectCellModule,
         &kRenderLayerModule,
         &kLightSourceModule,
         &kStreamModule,
@@ -146,6 +156,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kMaterialModule,
         &kShaderModule,
         &kTextureModule,
+        &kCubemapModule,
         &kTexmapModule,
         &kFontModule,
         &kColorBandModule,
@@ -158,9 +169,12 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kBoundsModule,
         &kMeshModule,
         &kCameraModule,
+        &kProbeModule,
         &kStaticMeshModule,
+        &kAdaptiveMeshModule,
         &kDynamicMeshModule,
         &kMorphTargetModule,
+        &kOccluderModule,
         &kSkeletonModule,
         &kArmatureModule,
         &kPoseModule,

@@ -63,12 +63,14 @@ static constexpr uint32_t kPassing = kObjectGridViewer | kObjectCreated | kObjec
 
 static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::add_accessors(
     {
+        method("AddAdaptiveMesh", Adders::add<AdaptiveMesh>),
         flags("flags", &Object::flags).saved_without(kPassing, kObjectNew),
         number("priority", &Object::priority).saved(),
         flags("renderlayer_mask", &Object::renderlayer_mask).saved(),
         view("bounds", &Object::bounds, kReadOnly).saved(),
         reference("scene", &Object::scene),
         reference("physicobject", &Object::physicobject),
+        reference("group", &Object::group),
         reference("root", &Object::root),
         reference("root_bone", &Object::root_bone),
         view("data", &Object::data, kReadOnly),

@@ -27,6 +27,7 @@ static const ScriptMember kTexture[] = {
     view("sampler", &Texture::sampler, kReadOnly),
     view("texmap", &Texture::texmap, kReadOnly),
     count("mipmap_count", &Texture::mipmaps),
+    count("cubemap_count", &Texture::cubemaps),
     number("usage", &Texture::usage, kReadOnly),
     number("buffer_id", &Texture::buffer_id, kReadOnly),
     method("Update", TextureUpdate),

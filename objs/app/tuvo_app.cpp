@@ -9,7 +9,7 @@
 #include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_profiler.h"
 #include "objs/bind/tuvo_bind.h"
-#include "objs/camera/tuvo_renderlayer.h"
+#include "objs/camera/tuvo_view.h"
 #include "objs/gfx/tuvo_gfx.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lib/tuvo_settings.h"
@@ -19,6 +19,7 @@
 #include "objs/material/tuvo_shader.h"
 #include "objs/math/tuvo_random.h"
 #include "objs/navigation/tuvo_navigation.h"
+#include "objs/object/tuvo_objectgrid.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/physics/tuvo_rigidbody.h"
@@ -233,9 +234,19 @@ static void app_measure(AppStats *stats, float step_delta) {
     stats->last_sync = now;
 }
 
+static void update_grids() {
+    for (const Scene *scene : app->scenes) {
+        if (!(scene->flags & kSceneActive)) continue;
+        for (const ObjectGroup *group : scene->objectgroups) {
+            if (group->grid) ObjectGridUpdate(group->grid);
+        }
+    }
+}
+
 void AppTick(float step_delta) {
     ProfilerZone zone("AppTick");
     app_measure(&app_run.stats, step_delta);
+    update_grids();
     AppWorkOnQueue();
     LibTrimBuffers();
     LvmCollectGarbage();
@@ -296,10 +307,9 @@ void AppDraw() {
     while (Scene *scene = walk.next()) {
         if (scene->flags & kSceneVisible) SceneDraw(scene);
     }
-    RenderPassEnd();
+    ViewEnd();
     app_event.scene = nullptr;
     app_event.renderlayer = nullptr;
-    app_event.camera = nullptr;
     app_raise(kOnDisplay);
 }
 

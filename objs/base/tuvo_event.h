@@ -97,6 +97,8 @@ struct EventRecords {
 struct EventSubject : EventRecords {
     int32_t type = 0; // the event's number while it is dispatched, -1 afterwards
     uint8_t material_pass = 0;
+    uint8_t framebuffer_pass = 0; // of a layer into its camera's target
+    int32_t face = -1;            // of the picture that a probe takes
     int32_t lod_index = 0;
     RefOf<Scene> scene;
     RefOf<RenderLayer> renderlayer;

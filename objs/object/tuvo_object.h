@@ -10,6 +10,7 @@
 #include "objs/object/tuvo_transform.h"
 
 struct Bone;
+struct ObjectGroup;
 struct ObjectKind;
 struct PhysicObject;
 struct Scene;
@@ -91,6 +92,7 @@ struct Object : Named {
     PhysicObject *physicobject = nullptr;
 
     Scene *scene = nullptr;
+    ObjectGroup *group = nullptr; // of its scene
     uint32_t name_hash = 0;
     uint32_t renderlayer_mask = 0; // the layers that draw it share a bit with this
     uint16_t priority = 0;

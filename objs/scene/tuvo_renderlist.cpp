@@ -3,9 +3,12 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/camera/tuvo_lightsource.h"
+#include "objs/camera/tuvo_view.h"
+#include "objs/mesh/tuvo_occluder.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/particle/tuvo_energyfield.h"
+#include "objs/scene/tuvo_occlusion.h"
 
 #include <algorithm>
 
@@ -87,7 +90,12 @@ struct FieldView {
     }
 };
 
-static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_view) {
+static bool is_tested(const RenderLayer &layer) {
+    return layer.occlusion_mask & ObjectGetKind(ObjectType::kOccluder).mask && glBeginQuery;
+}
+
+static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_view,
+                   std::vector<Object *> *occluders) {
     static constexpr uint32_t kTested = kObjectVisible | kObjectCreated | kObjectRemoved;
     ProfilerZone zone("renderlayer_clip_object");
     for (Object *object : layer->scene->objects) {
@@ -97,6 +105,10 @@ static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_vi
         if (auto *light = ObjectGetData<LightSource>(object))
             LightSourceUpdateView(light, camera.view_matrix);
         if (is_shown) field_view->add(object);
+        if (const Occluder *occluder = ObjectGetData<Occluder>(object)) {
+            if (occluder->mesh) occluders->push_back(object);
+            continue;
+        }
         int lod = is_shown ? ObjectSelectLOD(*object, camera) : -1;
         if (lod >= 0) layer->renderlist.push_back({object, lod, 0});
     }
@@ -104,7 +116,7 @@ static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_vi
 
 // While the App stands still, pushes would add up until it goes on.
 static void let_fields_act(const FieldView &view) {
-    if (view.fields.empty() || !AppIsRunning()) return;
+    if (view.fields.empty() || !AppIsRunning() || app_view.is_capture) return;
     for (Object *target : view.targets) {
         for (size_t i = view.fields.size(); i-- > 0;) {
             const EnergyField *field = view.fields[i];
@@ -123,6 +135,14 @@ static void prepare(const RenderLayer &layer, const Camera &camera) {
     }
 }
 
+// The answers are about what the layer shows in the frame, not in the pictures that are taken meanwhile.
+static void leave_out_hidden(RenderLayer *layer, const Camera &camera, std::span<Object *const> occluders) {
+    if (app_view.is_capture) return;
+    ++layer->lists;
+    if (is_tested(*layer) && !occluders.empty()) OcclusionHide(layer, camera, occluders);
+    RenderLayerForgetQueries(layer);
+}
+
 static void copy_from_layer_before(RenderLayer *layer) {
     int64_t index = ListIndex(layer->scene->renderlayers, layer);
     if (index > 0) layer->renderlist = layer->scene->renderlayers[size_t(index - 1)]->renderlist;
@@ -132,8 +152,10 @@ void RenderListBuild(RenderLayer *layer, const Camera &camera) {
     if (layer->sorting_method == kBlit) return copy_from_layer_before(layer);
     layer->renderlist.clear();
     FieldView field_view;
-    gather(layer, camera, &field_view);
+    std::vector<Object *> occluders;
+    gather(layer, camera, &field_view, &occluders);
     sort(layer);
+    leave_out_hidden(layer, camera, occluders);
     let_fields_act(field_view);
     prepare(*layer, camera);
 }

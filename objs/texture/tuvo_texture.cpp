@@ -1,4 +1,4 @@
-#include "objs/texture/tuvo_texture.h"
+#include "objs/texture/tuvo_cubemap.h"
 
 #include "objs/base/tuvo_column.h"
 #include "objs/base/tuvo_slots.h"
@@ -63,7 +63,9 @@ Texture *TextureFree(Texture *texture) {
 }
 
 bool texture_need_pixels(Texture *texture) {
-    if (kind_of(*texture).has_side_file) SideDataNeed(&texture->texmap.pixels, texture->asset, kPart);
+    bool is_drawn = texture->targets;
+    if (kind_of(*texture).has_side_file && !is_drawn)
+        SideDataNeed(&texture->texmap.pixels, texture->asset, kPart);
     return texture->texmap.pixels.data;
 }
 
@@ -96,9 +98,23 @@ void TextureUpdateBuffer(Texture *texture) {
     texture_release_pixels(texture);
 }
 
+// Their faces are uploaded first: the pixels stay in memory for the texture itself.
+static void rebuild_cubemaps(Texture *texture) {
+    int32_t &options = texture->texmap.options, stays = options & fNoClear;
+    std::vector<RefOf<Cubemap>> cubemaps = texture->cubemaps; // side files run
+    options |= fNoClear;
+    for (size_t i = cubemaps.size(); i-- > 0;) {
+        if (cubemaps[i]) CubemapUpdate(cubemaps[i], true);
+    }
+    if (!stays) options &= ~fNoClear;
+}
+
 void TextureUpdate(Texture *texture, bool rebuild) {
     if (!gfx) return;
-    if (rebuild) delete_gl_objects(texture);
+    if (rebuild) {
+        delete_gl_objects(texture);
+        rebuild_cubemaps(texture);
+    }
     if (TextureIsBuffer(*texture)) {
         texture_need_pixels(texture);
         if (!texture->buffer_id) texture->buffer_id = GfxGenBuffer();
@@ -106,6 +122,15 @@ void TextureUpdate(Texture *texture, bool rebuild) {
     }
     if (texture->sampler.texture_id) return;
     (texture->texmap.depth > 1 ? SamplerGenTexture3D : SamplerGenTexture2D)(&texture->sampler, texture);
+}
+
+void TextureMakeRoom(Texture *texture, uint16_t width, uint16_t height) {
+    Texmap &texmap = texture->texmap;
+    SideDataFree(&texmap.pixels);
+    texmap.width = width;
+    texmap.height = height;
+    texmap.options &= ~kTexmapLayoutChanged;
+    TextureUpdate(texture, true);
 }
 
 bool TextureSetUsage(Texture *texture, UsageType usage) {
