@@ -542,6 +542,9 @@ local stand = join(
     {{0.19, 0.6}, {0.19, 2.05}}, arc(0.17, 2.15, 0.1, -80, 80, 6),
     {{0.13, 2.3}, {0.11, 2.5}, {0.12, 2.75}, {0.17, 3}, {0.2, 3.15}, {0.18, 3.3}, {0.1, 3.42}},
     arc(0.1, 3.5, 0.06, -80, 80, 4), {{0.1, 3.62}, {0.2, 3.74}, {0.34, 3.84}, {0.4, 3.95}, {0.36, 3.95}})
+-- Its two faces meet at the rim, so that it can break.
+local bowl = join({{0, 0.02}, {0.2, 0.02}, {0.2, 0}, {0.25, 0}}, arc(0, 0.62, 0.62, -65, -15, 8),
+                  arc(0, 0.62, 0.57, -13, -90, 12))
 local ring = {{2.1, 0}, {2.1, 0.012}, {1.3, 0.012}, {1.3, -0.012}, {2.1, -0.012}, {2.1, 0}}
 
 save_mesh("meshes/boards@61", boards(80, 1.2, 110))
@@ -562,3 +565,4 @@ save_mesh("meshes/cloth@79", cloth(2.2, 12))
 save_moth_joints("meshes/moth@78", save_mesh("meshes/moth@77", moth()))
 save_mesh("meshes/beetle@89", beetle())
 save_mesh("meshes/key@90", key())
+save_mesh("meshes/bowl@130", turned(32, bowl))

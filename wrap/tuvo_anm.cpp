@@ -23,6 +23,6 @@ static const ScriptMember kAnm[] = {
 static const ScriptClass kClasses[] = {script_class<_Anm>("_Anm", kAnm, kSingleton)};
 
 static const ScriptVariable kVariables[] = {
-    {"Anm", &script_type<_Anm>, []() -> const void * { return &anm; }, true}};
+    {"Anm", &script_type<_Anm>, []() -> const void * { return &anm; }}};
 
 extern const ScriptModule kAnmModule = {.name = "TUVO", .classes = kClasses, .variables = kVariables};

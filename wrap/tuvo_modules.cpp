@@ -5,6 +5,8 @@
 extern const ScriptModule kAnmModule;
 extern const ScriptModule kAppModule;
 extern const ScriptModule kCtxModule;
+extern const ScriptModule kDbgModule;
+extern const ScriptModule kDbgSettingsModule;
 extern const ScriptModule kGfxModule;
 extern const ScriptModule kLdbModule;
 extern const ScriptModule kLibModule;
@@ -53,6 +55,7 @@ extern const ScriptModule kEntityModule;
 extern const ScriptModule kFixedConstraintModule;
 extern const ScriptModule kFractureModule;
 extern const ScriptModule kFontModule;
+extern const ScriptModule kFracturedMeshModule;
 extern const ScriptModule kFrameBufferModule;
 extern const ScriptModule kGenericConstraintModule;
 extern const ScriptModule kGeometryModule;
@@ -70,6 +73,10 @@ extern const ScriptModule kNavigationModule;
 extern const ScriptModule kObjectCellModule;
 extern const ScriptModule kObjectGridModule;
 extern const ScriptModule kObjectGroupModule;
+extern const ScriptModule kNodeBlockModule;
+extern const ScriptModule kNodeGroupModule;
+extern const ScriptModule kNodeListModule;
+extern const ScriptModule kNodeTreeModule;
 extern const ScriptModule kObjectModule;
 extern const ScriptModule kObstacleModule;
 extern const ScriptModule kOccluderModule;
@@ -93,6 +100,7 @@ extern const ScriptModule kSceneModule;
 extern const ScriptModule kScriptModule;
 extern const ScriptModule kSequenceModule;
 extern const ScriptModule kShaderModule;
+extern const ScriptModule kShardModule;
 extern const ScriptModule kSkeletalMeshModule;
 extern const ScriptModule kSkeletonModule;
 extern const ScriptModule kSliderConstraintModule;
@@ -132,6 +140,8 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kSfxModule,
         &kUtilsModule,
         &kAppModule,
+        &kDbgSettingsModule,
+        &kDbgModule,
         &kAnmModule,
         &kGfxModule,
         &kLdbModule,
@@ -184,6 +194,10 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kConstraintModule,
         &kBoneModule,
         &kUtilityModule,
+        &kNodeTreeModule,
+        &kNodeBlockModule,
+        &kNodeGroupModule,
+        &kNodeListModule,
         &kSocketModule,
         &kEntityModule,
         &kCurveModule,
@@ -244,6 +258,8 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kTwistConstraintModule,
         &kSliderConstraintModule,
         &kGenericConstraintModule,
+        &kFracturedMeshModule,
+        &kShardModule,
     };
     // clang-format on
     return kModules;

@@ -10,6 +10,8 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_view.h"
+#include "objs/debug/tuvo_dbgdraw.h"
+#include "objs/fracture/tuvo_fracturedmesh.h"
 #include "objs/gfx/tuvo_gfx.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lib/tuvo_settings.h"
@@ -80,6 +82,7 @@ void AppInit(const char *path, std::span<const ScriptModule *const> modules) {
 void AppExit() {
     app->stop_pending = false;
     AppReset(false);
+    DbgFree();
     ProfilerStop();
     AnmFree();
     SfxExit();
@@ -331,6 +334,9 @@ World *AppAddPhysics() {
             const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(object);
             for (size_t i = 0; mesh && i < mesh->bones.count; ++i)
                 add_physics(world, mesh->bones[i]->physicobject);
+            const FracturedMesh *pieces = ObjectGetData<FracturedMesh>(object);
+            for (size_t i = 0; pieces && i < pieces->shards.count; ++i)
+                add_physics(world, pieces->shards[i]->physicobject);
         }
     }
     WorldOptimize(world);

@@ -16,6 +16,7 @@
 #include "objs/sound/tuvo_audiofilter.h"
 #include "objs/sound/tuvo_soundbuffer.h"
 #include "objs/texture/tuvo_cubemap.h"
+#include "objs/texture/tuvo_texture.h"
 #include "objs/texture/tuvo_videobuffer.h"
 
 constinit AssetKind asset_kinds[kAssetKindCount] = {

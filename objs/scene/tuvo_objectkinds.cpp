@@ -2,6 +2,7 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_camera.h"
 #include "objs/camera/tuvo_lightsource.h"
+#include "objs/fracture/tuvo_fracturedmesh.h"
 #include "objs/camera/tuvo_probe.h"
 #include "objs/mesh/tuvo_adaptivemesh.h"
 #include "objs/mesh/tuvo_dynamicmesh.h"
@@ -141,6 +142,19 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .mask = 0x40,
         .is_geometry = true,
         .is_hit_by_bounds = false,
+        .make = makes<FracturedMeshNew>,
+        .free = column<FracturedMeshFree>,
+        .update_bounds = column<FracturedMeshUpdateBounds>,
+        .write = column<FracturedMeshWriteLua>,
+        .count_lods = column<FracturedMeshCountLODs>,
+        .select_lod = column<FracturedMeshSelectLOD>,
+        .count_parts = column<FracturedMeshCountParts>,
+        .get_part = column<FracturedMeshGetPart>,
+        .bind_part = column<FracturedMeshBindPart>,
+        .get_material = column<FracturedMeshGetPartMaterial>,
+        .get_hit_lod = column<FracturedMeshGetHitLOD>,
+        .get_box = column<FracturedMeshGetBox>,
+        .get_shape = column<FracturedMeshGetShape>,
     },
     {
         .type = ObjectType::kSoundSource,
