@@ -36,6 +36,7 @@ extern const ScriptModule kCameraModule;
 extern const ScriptModule kChannelModule;
 extern const ScriptModule kClipGroupModule;
 extern const ScriptModule kCommentModule;
+extern const ScriptModule kConstraintModule;
 extern const ScriptModule kControllerModule;
 extern const ScriptModule kColliderModule;
 extern const ScriptModule kCollisionLayerModule;
@@ -48,6 +49,7 @@ extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEnergyFieldModule;
 extern const ScriptModule kEntityModule;
 extern const ScriptModule kFixedConstraintModule;
+extern const ScriptModule kFractureModule;
 extern const ScriptModule kFontModule;
 extern const ScriptModule kFrameBufferModule;
 extern const ScriptModule kGenericConstraintModule;
@@ -169,6 +171,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kArmatureModule,
         &kPoseModule,
         &kSkeletalMeshModule,
+        &kConstraintModule,
         &kBoneModule,
         &kUtilityModule,
         &kSocketModule,
@@ -211,6 +214,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kAudioFilterModule,
         &kAudioEffectModule,
         &kAudioPresetModule,
+        &kFractureModule,
         &kWorldModule,
         &kCollisionLayerModule,
         &kPhysicMaterialModule,

@@ -4,6 +4,7 @@
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_objectupdate.h"
 #include "wrap/tuvo_adders.h"
+#include "wrap/tuvo_constraints.h"
 #include "wrap/tuvo_transform.h"
 #include "wrap/tuvo_variableaccess.h"
 
@@ -61,9 +62,8 @@ static bool attach(Object *object, Object *parent, Bone *bone) {
 
 static constexpr uint32_t kPassing = kObjectGridViewer | kObjectCreated | kObjectDetachFirst | kObjectRemoved;
 
-static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::add_accessors(
+static const std::vector<ScriptMember> kOwn = Adders::add_methods(Variables::add_accessors(
     {
-        method("AddAdaptiveMesh", Adders::add<AdaptiveMesh>),
         flags("flags", &Object::flags).saved_without(kPassing, kObjectNew),
         number("priority", &Object::priority).saved(),
         flags("renderlayer_mask", &Object::renderlayer_mask).saved(),
@@ -133,6 +133,9 @@ static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::
         method("GetVariableString", Variables::get_string),
         method("SetVariableString", Variables::set_string),
     }));
+
+static const std::vector<ScriptMember> kObject =
+    add_constraints<Object, ObjectAddConstraint, ObjectRemoveConstraint>(kOwn);
 
 static const ScriptClass kClasses[] = {
     script_class<Object>("Object", kObject),

@@ -11,6 +11,7 @@
 
 struct Bone;
 struct ObjectGroup;
+struct Constraint;
 struct ObjectKind;
 struct PhysicObject;
 struct Scene;
@@ -90,6 +91,7 @@ struct Object : Named {
     uint32_t seen = 0; // the latest drawing of its scene in which a layer saw it
 
     PhysicObject *physicobject = nullptr;
+    List<Constraint> constraints; // see objs/constraint/tuvo_constraint.h
 
     Scene *scene = nullptr;
     ObjectGroup *group = nullptr; // of its scene
@@ -158,6 +160,8 @@ bool ObjectRemovePhysics(Object *object);
 void PhysicObjectFollow(PhysicObject *physicobject);
 void PhysicObjectFree(PhysicObject *physicobject);
 bool PhysicObjectIsSoft(const PhysicObject *physicobject); // it has its shape from the object's mesh
+
+void ConstraintFree(Constraint *constraint);
 
 Variable *ObjectAddVariable(Object *object, const char *text, VariableType type); // null when full
 bool ObjectRemoveVariable(Object *object, Variable *variable);                    // null removes all

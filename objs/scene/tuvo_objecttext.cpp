@@ -4,6 +4,7 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_uidmap.h"
 #include "objs/bind/tuvo_bind.h"
+#include "objs/constraint/tuvo_constraint.h"
 #include "objs/lvm/tuvo_chunk.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/object/tuvo_bone.h"
@@ -65,6 +66,15 @@ static void write_bone_physics(const SkeletalMesh &mesh, LuaText *text) {
     }
 }
 
+static void write_bone_constraints(const SkeletalMesh &mesh, LuaText *text) {
+    for (const Bone *bone : mesh.bones) {
+        if (!bone->constraints.count) continue;
+        LuaTextLocal(text, "msh", "obj.data.skeletalmesh");
+        LuaTextLocal(text, "bon", "msh:GetBoneAt(%d)", bone->index);
+        ConstraintsWriteLua(bone->constraints, "bon", text);
+    }
+}
+
 static void write_physics(const Object &object, LuaText *text) {
     if (object.physicobject) PhysicObjectWriteLua(object.physicobject, "obj", text);
     if (const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(&object)) write_bone_physics(*mesh, text);
@@ -88,6 +98,9 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
     if (save_flags & fVariables) VariablesWriteLua(object.variables, "obj", text);
     if (save_flags & fAnimations) AnimationWriteLua(object.animation, "obj", text);
     if (save_flags & fObjectGroup) write_group(object, text);
+    if (save_flags & fConstraints) ConstraintsWriteLua(object.constraints, "obj", text);
+    const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(&object);
+    if (mesh && save_flags & fBoneConstraints) write_bone_constraints(*mesh, text);
     if (AppGetListener() == &object) LuaTextPrint(text, "App.listener.object=obj\n");
 }
 
