@@ -171,7 +171,7 @@ TEST_F(DemoTest, ShowsALitClockworkThatMoves) {
     EXPECT_EQ(way("globe"), 0);
 }
 
-// A ball of brass shows the lamp and Saturn: without them it looks different.
+// A ball of brass shows the lamp and the planets: without them it looks different.
 TEST_F(DemoTest, BrassMirrorsTheLampAndThePlanets) {
     std::istringstream printed(play(R"(
         local scene, ball
@@ -204,14 +204,13 @@ TEST_F(DemoTest, BrassMirrorsTheLampAndThePlanets) {
             probe.object.handler:GetThreadAt(0).enabled = false
             for face = 0, 5 do probe:SetCapture(face, true, 0) end
             local all = look_at_ball()
-            for _, name in ipairs{"globe", "saturn"} do
-                local thing = scene:GetObject(name)
-                thing.renderlayer_mask = -4
+            for _, names in ipairs{{"globe"}, {"venus", "earth", "moon", "mars", "saturn", "ring"}} do
+                for _, name in ipairs(names) do scene:GetObject(name).renderlayer_mask = -4 end
                 local changes = 0
                 for i, light in ipairs(look_at_ball()) do
                     if math.abs(light - all[i]) > 40 then changes = changes + 1 end
                 end
-                thing.renderlayer_mask = 4
+                for _, name in ipairs(names) do scene:GetObject(name).renderlayer_mask = 4 end
                 print("seen " .. changes)
             end
             App:Stop()
