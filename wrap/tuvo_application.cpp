@@ -55,6 +55,7 @@ static const ScriptMember kAppEvent[] = {
     reference("actionclip", &AppEvent::actionclip),
     reference("sequence", &AppEvent::sequence),
     reference("strip", &AppEvent::strip),
+    reference("video", &AppEvent::video),
     view("contact", &AppEvent::contact, kReadOnly),
     number("touche_count", &AppEvent::touche_count, kReadOnly),
     property("accelerometer", no_reading),
@@ -95,9 +96,12 @@ static const ScriptMember kKey[] = {
 };
 
 static const ScriptClass kClasses[] = {
-    script_class<AppEvent>("AppEvent", kAppEvent), script_class<AppListener>("AppListener", kAppListener, kZeroIsFalse),
-    script_class<AppStats>("AppStats", kAppStats), script_class<Touche>("Touche", kTouche),
-    script_class<Gamepad>("Gamepad", kGamepad),    script_class<Key>("Key", kKey),
+    script_class<AppEvent>("AppEvent", kAppEvent),
+    script_class<AppListener>("AppListener", kAppListener, kZeroIsFalse),
+    script_class<AppStats>("AppStats", kAppStats),
+    script_class<Touche>("Touche", kTouche),
+    script_class<Gamepad>("Gamepad", kGamepad),
+    script_class<Key>("Key", kKey),
 };
 
 static const ScriptConstant kKeyCode[] = {

@@ -114,6 +114,7 @@ template <auto Records> static auto *get_record(Shader *shader, uint8_t index) {
 
 static const ScriptMember kShader[] = {
     reference("asset", &Shader::asset),
+    reference("nodetree", &Shader::nodetree),
     view("vertex_code", &Shader::vertex_code, kReadOnly),
     view("fragment_code", &Shader::fragment_code, kReadOnly),
     view("vertex_shader", &Shader::vertex_shader, kReadOnly),
@@ -142,6 +143,8 @@ static const ScriptMember kShader[] = {
     method("GetUniformMat3", get_uniform<mat3>),
     method("GetUniformMat4", get_uniform<mat4>),
     method("Build", ShaderBuild),
+    method("UseNodes", NodeTreeUse<Shader>),
+    method("IsUsingNodes", NodeTreeIsUsed<Shader>),
     method("GetUniformAt", get_record<&Shader::uniforms>),
     method("GetAttributeAt", get_record<&Shader::attributes>),
     method("SetStorageSize", ShaderSetStorageSize),

@@ -22,6 +22,7 @@ struct RenderLayer;
 struct Scene;
 struct Sequence;
 struct Strip;
+struct Video;
 
 enum EventType : int32_t {
     kOnStart,
@@ -89,6 +90,7 @@ struct EventRecords {
     RefOf<ActionClip> actionclip;
     RefOf<Sequence> sequence;
     RefOf<Strip> strip;
+    RefOf<Video> video;
 };
 
 // What an event raised inside another one puts back when it is over.

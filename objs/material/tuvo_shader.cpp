@@ -24,6 +24,7 @@ Shader *ShaderNew(const char *name, int kind) {
 
 Shader *ShaderFree(Shader *shader) {
     if (!AssetRelease(shader)) return shader;
+    NodeTreeUse(shader, false);
     VariableFreeAll(&shader->variables);
     for (Stream *source : {&shader->vertex_code, &shader->fragment_code, &shader->vertex_shader,
                            &shader->fragment_shader, &shader->geometry_shader}) {
@@ -61,6 +62,11 @@ void ShaderWriteLua(const Shader *shader, LuaText *text) {
     for (const Variable *variable : shader->variables) {
         LuaTextLocal(text, "var", "Shader.AddVariable(sha,%q,%d)", variable, variable->type);
         VariableWriteLua(*variable, text);
+    }
+    if (shader->nodetree) {
+        LuaTextPrint(text, "--{{\n");
+        NodeTreeWriteLua(*shader->nodetree, "sha", text);
+        LuaTextPrint(text, "--}}\n");
     }
     if (shader->compute) ComputeWriteLua(shader->compute, text);
 }

@@ -16,6 +16,8 @@
 #include "objs/sound/tuvo_audiofilter.h"
 #include "objs/sound/tuvo_soundbuffer.h"
 #include "objs/texture/tuvo_cubemap.h"
+#include "objs/texture/tuvo_texture.h"
+#include "objs/texture/tuvo_videobuffer.h"
 
 constinit AssetKind asset_kinds[kAssetKindCount] = {
     {
@@ -56,7 +58,12 @@ constinit AssetKind asset_kinds[kAssetKindCount] = {
         .free = column<SoundBufferFree>,
         .write = column<SoundBufferWriteLua>,
     },
-    {.type = AssetType::kVideoBuffer, .name = "VideoBuffer"},
+    {
+        .type = AssetType::kVideoBuffer,
+        .name = "VideoBuffer",
+        .free = column<VideoBufferFree>,
+        .write = column<VideoBufferWriteLua>,
+    },
     {
         .type = AssetType::kMesh,
         .name = "Mesh",

@@ -83,25 +83,15 @@ static void draw_geometry(const DrawCall &call, size_t part) {
     }
 }
 
-// Scripts may select other matrices in any event.
-static void draw_at(const mat4 &place, const DrawCall &call, size_t part) {
-    select_matrices("kModelViewMatrix");
-    GfxPushMatrix();
-    GfxMultiplyMatrix(place);
-    gfx->model_matrix = place;
-    draw_geometry(call, part);
-    select_matrices("kModelViewMatrix");
-    GfxPopMatrix();
-}
-
 static void draw_object(const DrawCall &call) {
     const Object &object = *call.item.object;
     if (object.kind->draw) return object.kind->draw(object.data.record, call);
     FrontFaceDirection front = gfx->state.polygon.now().front_face;
     if (object.flags & kObjectMirror) GfxFrontFace(front.value ? 0 : 1);
     for (size_t part = 0; part < ObjectCountParts(object, call.item.lod); ++part) {
-        const mat4 *place = ObjectGetPart(object, call.item.lod, part).matrix;
-        draw_at(place ? *place : object.model_matrix, call, part);
+        const mat4 *matrix = ObjectGetPart(object, call.item.lod, part).matrix;
+        GfxPlaceScope place(matrix ? *matrix : object.model_matrix);
+        draw_geometry(call, part);
     }
     GfxFrontFace(front);
 }

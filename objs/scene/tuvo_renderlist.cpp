@@ -94,13 +94,17 @@ static bool is_tested(const RenderLayer &layer) {
     return layer.occlusion_mask & ObjectGetKind(ObjectType::kOccluder).mask && glBeginQuery;
 }
 
+static bool belongs_to(const RenderLayer &layer, const Object &object) {
+    static constexpr uint32_t kTested = kObjectVisible | kObjectCreated | kObjectRemoved;
+    return object.renderlayer_mask & layer.cap &&
+           (object.flags & kTested) == (kObjectVisible | kObjectCreated);
+}
+
 static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_view,
                    std::vector<Object *> *occluders) {
-    static constexpr uint32_t kTested = kObjectVisible | kObjectCreated | kObjectRemoved;
     ProfilerZone zone("renderlayer_clip_object");
     for (Object *object : layer->scene->objects) {
-        if (!(object->renderlayer_mask & layer->cap)) continue;
-        if ((object->flags & kTested) != (kObjectVisible | kObjectCreated)) continue;
+        if (!belongs_to(*layer, *object)) continue;
         bool is_shown = is_in_view(object, camera);
         if (auto *light = ObjectGetData<LightSource>(object))
             LightSourceUpdateView(light, camera.view_matrix);
@@ -128,10 +132,21 @@ static void let_fields_act(const FieldView &view) {
 }
 
 // Scripts may hear of it.
+static void prepare(Object *object, const Camera &camera) {
+    if (!object->freed && object->kind->prepare) object->kind->prepare(object->data.record, camera);
+}
+
 static void prepare(const RenderLayer &layer, const Camera &camera) {
-    for (size_t i = 0; i < layer.renderlist.size(); ++i) {
-        Object *object = layer.renderlist[i].object;
-        if (!object->freed && object->kind->prepare) object->kind->prepare(object->data.record, camera);
+    for (size_t i = 0; i < layer.renderlist.size(); ++i) prepare(layer.renderlist[i].object, camera);
+}
+
+// Tools ask for what isn't seen, too, by both of these flags.
+static void prepare_hidden(const RenderLayer &layer, const Camera &camera) {
+    static constexpr int32_t kDrawMisc = 0x01, kDrawOccluded = 0x10, kBoth = kDrawMisc | kDrawOccluded;
+    if ((layer.scene->debug_misc & kBoth) != kBoth) return;
+    ListWalk walk(&layer.scene->objects);
+    while (Object *object = walk.next()) {
+        if (belongs_to(layer, *object) && object->bounds.distance <= 0) prepare(object, camera);
     }
 }
 
@@ -158,4 +173,5 @@ void RenderListBuild(RenderLayer *layer, const Camera &camera) {
     leave_out_hidden(layer, camera, occluders);
     let_fields_act(field_view);
     prepare(*layer, camera);
+    prepare_hidden(*layer, camera);
 }

@@ -4,7 +4,10 @@
 #include "objs/base/tuvo_slots.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/lib/tuvo_lib.h"
+#include "objs/texture/tuvo_colorband.h"
+#include "objs/texture/tuvo_colorvector.h"
 #include "objs/texture/tuvo_font.h"
+#include "objs/texture/tuvo_video.h"
 
 #include <algorithm>
 
@@ -26,10 +29,11 @@ static constexpr TextureKind kKinds[] = {
     {}, // kAttachment
     {.has_side_file = true},
     {true, "font", "fnt", makes<Font>, column<RefFree<Font>>, column<FontWriteLua>},
-    {}, // kVideo
+    {false, "video", "vdo", makes<Video>, column<VideoFree>, column<VideoWriteLua>},
     {}, // kStorage
-    {.has_side_file = true},
-    {.has_side_file = true},
+    {true, "colorband", "bnd", makes<ColorBand>, column<ColorBandFree>, column<ColorBandWriteLua>},
+    {true, "colorvector", "vec", makes<ColorVector>, column<RefFree<ColorVector>>,
+     column<ColorVectorWriteLua>},
 };
 
 static const TextureKind &kind_of(const Texture &texture) { return kKinds[uint32_t(texture.type)]; }

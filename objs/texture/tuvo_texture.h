@@ -25,6 +25,9 @@ struct Texture {
 
 template <class Data> inline constexpr TextureType texture_type = {};
 template <> inline constexpr TextureType texture_type<struct Font> = TextureType::kFont;
+template <> inline constexpr TextureType texture_type<struct Video> = TextureType::kVideo;
+template <> inline constexpr TextureType texture_type<struct ColorBand> = TextureType::kColorBand;
+template <> inline constexpr TextureType texture_type<struct ColorVector> = TextureType::kColorVector;
 
 // The font of a font texture: TextureGetData<Font>(texture). Null for textures of another type, and for null.
 template <class Data> Data *TextureGetData(const Texture *texture) {
