@@ -142,6 +142,7 @@ void RenderLayerDraw(RenderLayer *layer) {
     if (!camera) return;
     ViewLoadMatrices();
     if (!app_view.is_capture) ProbesUpdate(*layer, camera);
+    if (!app_view.camera) return; // their scripts have removed it
     RenderListBuild(layer, *camera);
     do {
         tell_camera_of_draw();
