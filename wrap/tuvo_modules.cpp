@@ -5,6 +5,8 @@
 extern const ScriptModule kAnmModule;
 extern const ScriptModule kAppModule;
 extern const ScriptModule kCtxModule;
+extern const ScriptModule kDbgModule;
+extern const ScriptModule kDbgSettingsModule;
 extern const ScriptModule kGfxModule;
 extern const ScriptModule kLdbModule;
 extern const ScriptModule kLibModule;
@@ -36,17 +38,23 @@ extern const ScriptModule kCameraModule;
 extern const ScriptModule kChannelModule;
 extern const ScriptModule kClipGroupModule;
 extern const ScriptModule kCommentModule;
+extern const ScriptModule kConstraintModule;
 extern const ScriptModule kControllerModule;
 extern const ScriptModule kColliderModule;
 extern const ScriptModule kCollisionLayerModule;
+extern const ScriptModule kColorBandModule;
+extern const ScriptModule kColorVectorModule;
 extern const ScriptModule kConnectionModule;
+extern const ScriptModule kCubemapModule;
 extern const ScriptModule kCurveModule;
 extern const ScriptModule kDistributionModule;
+extern const ScriptModule kAdaptiveMeshModule;
 extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEnergyFieldModule;
 extern const ScriptModule kEntityModule;
 extern const ScriptModule kFixedConstraintModule;
 extern const ScriptModule kFractureModule;
+extern const ScriptModule kFontModule;
 extern const ScriptModule kFracturedMeshModule;
 extern const ScriptModule kFrameBufferModule;
 extern const ScriptModule kGenericConstraintModule;
@@ -62,8 +70,16 @@ extern const ScriptModule kMaterialModule;
 extern const ScriptModule kMeshModule;
 extern const ScriptModule kMorphTargetModule;
 extern const ScriptModule kNavigationModule;
+extern const ScriptModule kObjectCellModule;
+extern const ScriptModule kObjectGridModule;
+extern const ScriptModule kObjectGroupModule;
+extern const ScriptModule kNodeBlockModule;
+extern const ScriptModule kNodeGroupModule;
+extern const ScriptModule kNodeListModule;
+extern const ScriptModule kNodeTreeModule;
 extern const ScriptModule kObjectModule;
 extern const ScriptModule kObstacleModule;
+extern const ScriptModule kOccluderModule;
 extern const ScriptModule kParticleDataModule;
 extern const ScriptModule kParticleEmitterModule;
 extern const ScriptModule kParticleModifierModule;
@@ -74,6 +90,7 @@ extern const ScriptModule kPhysicMaterialModule;
 extern const ScriptModule kPhysicObjectModule;
 extern const ScriptModule kPinConstraintModule;
 extern const ScriptModule kPoseModule;
+extern const ScriptModule kProbeModule;
 extern const ScriptModule kRenderLayerModule;
 extern const ScriptModule kRigidBodyModule;
 extern const ScriptModule kRigidConstraintModule;
@@ -102,11 +119,14 @@ extern const ScriptModule kStripModule;
 extern const ScriptModule kStripSectionModule;
 extern const ScriptModule kTexmapModule;
 extern const ScriptModule kTextureModule;
+extern const ScriptModule kTextModule;
 extern const ScriptModule kTrackModule;
 extern const ScriptModule kTransitionModule;
 extern const ScriptModule kTwistConstraintModule;
 extern const ScriptModule kUtilityModule;
 extern const ScriptModule kVariableModule;
+extern const ScriptModule kVideoBufferModule;
+extern const ScriptModule kVideoModule;
 extern const ScriptModule kWorldModule;
 extern const ScriptModule kZoneModule;
 
@@ -120,6 +140,8 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kSfxModule,
         &kUtilsModule,
         &kAppModule,
+        &kDbgSettingsModule,
+        &kDbgModule,
         &kAnmModule,
         &kGfxModule,
         &kLdbModule,
@@ -133,6 +155,9 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kObjectModule,
         &kVariableModule,
         &kSceneModule,
+        &kObjectGroupModule,
+        &kObjectGridModule,
+        &kObjectCellModule,
         &kRenderLayerModule,
         &kLightSourceModule,
         &kStreamModule,
@@ -143,21 +168,36 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kMaterialModule,
         &kShaderModule,
         &kTextureModule,
+        &kCubemapModule,
         &kTexmapModule,
+        &kFontModule,
+        &kColorBandModule,
+        &kColorVectorModule,
+        &kVideoBufferModule,
+        &kVideoModule,
+        &kTextModule,
         &kFrameBufferModule,
         &kGeometryModule,
         &kBoundsModule,
         &kMeshModule,
         &kCameraModule,
+        &kProbeModule,
         &kStaticMeshModule,
+        &kAdaptiveMeshModule,
         &kDynamicMeshModule,
         &kMorphTargetModule,
+        &kOccluderModule,
         &kSkeletonModule,
         &kArmatureModule,
         &kPoseModule,
         &kSkeletalMeshModule,
+        &kConstraintModule,
         &kBoneModule,
         &kUtilityModule,
+        &kNodeTreeModule,
+        &kNodeBlockModule,
+        &kNodeGroupModule,
+        &kNodeListModule,
         &kSocketModule,
         &kEntityModule,
         &kCurveModule,

@@ -1,5 +1,6 @@
 #include "objs/mesh/tuvo_deformedmesh.h"
 
+#include "objs/base/tuvo_profiler.h"
 #include "objs/gfx/tuvo_gfx.h"
 #include "objs/object/tuvo_objectplace.h"
 
@@ -89,6 +90,12 @@ void DeformedMeshWriteMaterials(const DeformedMesh &mesh, LuaText *text) {
 void DeformedMeshSetBounds(Object *object, LocalBounds shape) {
     shape.size = -shape.size;
     ObjectSetShape(object, shape);
+}
+
+void DeformedMeshUpdateBounds(const DeformedMesh *mesh, Object *object) {
+    if (!mesh->mesh) return ObjectSetScaleBox(object);
+    ProfilerZone zone("GeometryUpdateBounds");
+    ObjectSetShape(object, mesh->mesh->geometry.localbounds);
 }
 
 int DeformedMeshCountLODs(const DeformedMesh *mesh) {

@@ -3,8 +3,12 @@
 #include "objs/camera/tuvo_camera.h"
 #include "objs/camera/tuvo_lightsource.h"
 #include "objs/fracture/tuvo_fracturedmesh.h"
+#include "objs/camera/tuvo_probe.h"
+#include "objs/mesh/tuvo_adaptivemesh.h"
 #include "objs/mesh/tuvo_dynamicmesh.h"
+#include "objs/mesh/tuvo_occluder.h"
 #include "objs/mesh/tuvo_staticmesh.h"
+#include "objs/mesh/tuvo_text.h"
 #include "objs/navigation/tuvo_route.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/particle/tuvo_energyfield.h"
@@ -97,6 +101,18 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .mask = 0x8,
         .is_geometry = true,
         .is_hit_by_bounds = false,
+        .make = makes<AdaptiveMeshNew>,
+        .free = column<AdaptiveMeshFree>,
+        .update_bounds = column<DeformedMeshUpdateBounds>,
+        .write = column<AdaptiveMeshWriteLua>,
+        .count_lods = column<DeformedMeshCountLODs>,
+        .select_lod = column<AdaptiveMeshSelectLOD>,
+        .get_part = column<AdaptiveMeshGetPart>,
+        .bind_part = column<AdaptiveMeshBindPart>,
+        .get_material = column<DeformedMeshGetPartMaterial>,
+        .prepare = column<AdaptiveMeshUpdate>,
+        .get_shape = column<DeformedMeshGetShape>,
+        .set_shape = column<AdaptiveMeshSetShape>,
     },
     {
         .type = ObjectType::kSkeletalMesh,
@@ -173,6 +189,15 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .mask = 0x20000,
         .is_geometry = true,
         .is_hit_by_bounds = false,
+        .make = makes<OccluderNew>,
+        .free = column<OccluderFree>,
+        .update_bounds = column<OccluderUpdateBounds>,
+        .write = saves<Occluder>,
+        .count_lods = column<OccluderCountLODs>,
+        .select_lod = column<OccluderSelectLOD>,
+        .get_part = column<OccluderGetPart>,
+        .get_shape = column<OccluderGetShape>,
+        .set_shape = column<OccluderSetShape>,
     },
     {
         .type = ObjectType::kText,
@@ -181,6 +206,13 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .local = "txt",
         .mask = 0x200,
         .is_geometry = true,
+        .make = makes<TextNew>,
+        .free = column<TextFree>,
+        .update_bounds = column<TextUpdateBounds>,
+        .update = column<TextUpdate>,
+        .write = column<TextWriteLua>,
+        .select_lod = column<TextSelectLOD>,
+        .draw = column<TextDraw>,
     },
     {
         .type = ObjectType::kParticleSystem,
@@ -242,6 +274,11 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .subkind = "probe_type",
         .local = "prb",
         .mask = 0x8000,
+        .make = makes<ProbeNew>,
+        .free = column<ProbeDataFree>,
+        .update_bounds = column<ProbeUpdateBounds>,
+        .write = column<ProbeWriteLua>,
+        .rewind = column<ProbeRewind>,
     },
     {
         .type = ObjectType::kRegion,

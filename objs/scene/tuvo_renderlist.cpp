@@ -3,9 +3,12 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/camera/tuvo_lightsource.h"
+#include "objs/camera/tuvo_view.h"
+#include "objs/mesh/tuvo_occluder.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/particle/tuvo_energyfield.h"
+#include "objs/scene/tuvo_occlusion.h"
 
 #include <algorithm>
 
@@ -87,16 +90,29 @@ struct FieldView {
     }
 };
 
-static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_view) {
+static bool is_tested(const RenderLayer &layer) {
+    return layer.occlusion_mask & ObjectGetKind(ObjectType::kOccluder).mask && glBeginQuery;
+}
+
+static bool belongs_to(const RenderLayer &layer, const Object &object) {
     static constexpr uint32_t kTested = kObjectVisible | kObjectCreated | kObjectRemoved;
+    return object.renderlayer_mask & layer.cap &&
+           (object.flags & kTested) == (kObjectVisible | kObjectCreated);
+}
+
+static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_view,
+                   std::vector<Object *> *occluders) {
     ProfilerZone zone("renderlayer_clip_object");
     for (Object *object : layer->scene->objects) {
-        if (!(object->renderlayer_mask & layer->cap)) continue;
-        if ((object->flags & kTested) != (kObjectVisible | kObjectCreated)) continue;
+        if (!belongs_to(*layer, *object)) continue;
         bool is_shown = is_in_view(object, camera);
         if (auto *light = ObjectGetData<LightSource>(object))
             LightSourceUpdateView(light, camera.view_matrix);
         if (is_shown) field_view->add(object);
+        if (const Occluder *occluder = ObjectGetData<Occluder>(object)) {
+            if (occluder->mesh) occluders->push_back(object);
+            continue;
+        }
         int lod = is_shown ? ObjectSelectLOD(*object, camera) : -1;
         if (lod >= 0) layer->renderlist.push_back({object, lod, 0});
     }
@@ -104,7 +120,7 @@ static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_vi
 
 // While the App stands still, pushes would add up until it goes on.
 static void let_fields_act(const FieldView &view) {
-    if (view.fields.empty() || !AppIsRunning()) return;
+    if (view.fields.empty() || !AppIsRunning() || app_view.is_capture) return;
     for (Object *target : view.targets) {
         for (size_t i = view.fields.size(); i-- > 0;) {
             const EnergyField *field = view.fields[i];
@@ -116,11 +132,30 @@ static void let_fields_act(const FieldView &view) {
 }
 
 // Scripts may hear of it.
+static void prepare(Object *object, const Camera &camera) {
+    if (!object->freed && object->kind->prepare) object->kind->prepare(object->data.record, camera);
+}
+
 static void prepare(const RenderLayer &layer, const Camera &camera) {
-    for (size_t i = 0; i < layer.renderlist.size(); ++i) {
-        Object *object = layer.renderlist[i].object;
-        if (!object->freed && object->kind->prepare) object->kind->prepare(object->data.record, camera);
+    for (size_t i = 0; i < layer.renderlist.size(); ++i) prepare(layer.renderlist[i].object, camera);
+}
+
+// Tools ask for what isn't seen, too, by both of these flags.
+static void prepare_hidden(const RenderLayer &layer, const Camera &camera) {
+    static constexpr int32_t kDrawMisc = 0x01, kDrawOccluded = 0x10, kBoth = kDrawMisc | kDrawOccluded;
+    if ((layer.scene->debug_misc & kBoth) != kBoth) return;
+    ListWalk walk(&layer.scene->objects);
+    while (Object *object = walk.next()) {
+        if (belongs_to(layer, *object) && object->bounds.distance <= 0) prepare(object, camera);
     }
+}
+
+// The answers are about what the layer shows in the frame, not in the pictures that are taken meanwhile.
+static void leave_out_hidden(RenderLayer *layer, const Camera &camera, std::span<Object *const> occluders) {
+    if (app_view.is_capture) return;
+    ++layer->lists;
+    if (is_tested(*layer) && !occluders.empty()) OcclusionHide(layer, camera, occluders);
+    RenderLayerForgetQueries(layer);
 }
 
 static void copy_from_layer_before(RenderLayer *layer) {
@@ -132,8 +167,11 @@ void RenderListBuild(RenderLayer *layer, const Camera &camera) {
     if (layer->sorting_method == kBlit) return copy_from_layer_before(layer);
     layer->renderlist.clear();
     FieldView field_view;
-    gather(layer, camera, &field_view);
+    std::vector<Object *> occluders;
+    gather(layer, camera, &field_view, &occluders);
     sort(layer);
+    leave_out_hidden(layer, camera, occluders);
     let_fields_act(field_view);
     prepare(*layer, camera);
+    prepare_hidden(*layer, camera);
 }
