@@ -54,7 +54,7 @@ static Wide volume_at(const Point &a, const Point &b, const Point &c, const Poin
            (ux * vy - uy * vx) * (p.z - a.z);
 }
 
-// The volume's sign.
+// The volume's sign. Where rounding errors could change it, it is computed exactly.
 static int side_of(const Point &a, const Point &b, const Point &c, const Point &p) {
     Offset u = b - a, v = c - a, w = p - a;
     double volume = dot(cross(u, v), w);
@@ -83,7 +83,7 @@ struct Front {
 // in line with one.
 static std::optional<int32_t> depth_in(const std::vector<Triangle> &triangles, const Point *points,
                                        const Point &place) {
-    const Point far = {2 * kSolidReach, place.y + 7919, place.z + 5851};
+    const Point far = {2 * kSolidReach, place.y + 7919, place.z + 5851}; // askew, to be in line with little
     int32_t depth = 0;
     for (const Triangle &triangle : triangles) {
         auto [a, b, c] = triangle.corners;
