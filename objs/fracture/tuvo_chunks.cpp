@@ -353,6 +353,7 @@ int32_t Cutting::cut_by_slices(const Fracture &fracture, Solid base, std::vector
         pieces->push_back(std::move(base));
     }
     for (const FractureSlice *slice : fracture.slices) {
+        if (pieces->size() == UINT16_MAX) break; // there can't be more
         std::optional<Solid> solid = add_slice(*slice);
         if (!solid || !SolidIsClosed(*solid)) return kSliceIsOpen;
         for (const SolidCutter &cutter : make_cutters(std::move(*solid), are_planes ? 0 : kAllowance))
