@@ -33,9 +33,10 @@ Mesh *MeshFree(Mesh *mesh) {
     return nullptr;
 }
 
-// While somebody edits the vertices, OpenGL gets them again and again.
+// While somebody edits the vertices, OpenGL gets them again and again. Without an asset they can't come back.
 static void release(const Geometry &geometry, SideData *block) {
-    if (!(geometry.flags & (fKeepData | fResident)) && geometry.vertices.empty()) SideDataRelease(block);
+    if (geometry.asset && !(geometry.flags & (fKeepData | fResident)) && geometry.vertices.empty())
+        SideDataRelease(block);
 }
 
 // Missing data is uploaded as zeros: it draws nothing, and OpenGL reads nothing that isn't there.
