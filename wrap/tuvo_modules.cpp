@@ -38,16 +38,19 @@ extern const ScriptModule kCameraModule;
 extern const ScriptModule kChannelModule;
 extern const ScriptModule kClipGroupModule;
 extern const ScriptModule kCommentModule;
+extern const ScriptModule kConstraintModule;
 extern const ScriptModule kControllerModule;
 extern const ScriptModule kColliderModule;
 extern const ScriptModule kCollisionLayerModule;
 extern const ScriptModule kConnectionModule;
 extern const ScriptModule kCurveModule;
 extern const ScriptModule kDistributionModule;
+extern const ScriptModule kAdaptiveMeshModule;
 extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEnergyFieldModule;
 extern const ScriptModule kEntityModule;
 extern const ScriptModule kFixedConstraintModule;
+extern const ScriptModule kFractureModule;
 extern const ScriptModule kFontModule;
 extern const ScriptModule kFrameBufferModule;
 extern const ScriptModule kGenericConstraintModule;
@@ -67,8 +70,12 @@ extern const ScriptModule kNodeBlockModule;
 extern const ScriptModule kNodeGroupModule;
 extern const ScriptModule kNodeListModule;
 extern const ScriptModule kNodeTreeModule;
+extern const ScriptModule kObjectCellModule;
+extern const ScriptModule kObjectGridModule;
+extern const ScriptModule kObjectGroupModule;
 extern const ScriptModule kObjectModule;
 extern const ScriptModule kObstacleModule;
+extern const ScriptModule kOccluderModule;
 extern const ScriptModule kParticleDataModule;
 extern const ScriptModule kParticleEmitterModule;
 extern const ScriptModule kParticleModifierModule;
@@ -139,6 +146,9 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kObjectModule,
         &kVariableModule,
         &kSceneModule,
+        &kObjectGroupModule,
+        &kObjectGridModule,
+        &kObjectCellModule,
         &kRenderLayerModule,
         &kLightSourceModule,
         &kStreamModule,
@@ -157,12 +167,15 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kMeshModule,
         &kCameraModule,
         &kStaticMeshModule,
+        &kAdaptiveMeshModule,
         &kDynamicMeshModule,
         &kMorphTargetModule,
+        &kOccluderModule,
         &kSkeletonModule,
         &kArmatureModule,
         &kPoseModule,
         &kSkeletalMeshModule,
+        &kConstraintModule,
         &kBoneModule,
         &kUtilityModule,
         &kNodeTreeModule,
@@ -209,6 +222,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kAudioFilterModule,
         &kAudioEffectModule,
         &kAudioPresetModule,
+        &kFractureModule,
         &kWorldModule,
         &kCollisionLayerModule,
         &kPhysicMaterialModule,

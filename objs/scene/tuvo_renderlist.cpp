@@ -3,9 +3,11 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/camera/tuvo_lightsource.h"
+#include "objs/mesh/tuvo_occluder.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/particle/tuvo_energyfield.h"
+#include "objs/scene/tuvo_occlusion.h"
 
 #include <algorithm>
 
@@ -87,23 +89,29 @@ struct FieldView {
     }
 };
 
-// Tools ask for the preparation of what is out of view, too, by both of these flags.
-static constexpr int32_t kDrawMisc = 0x01, kDrawOccluded = 0x10;
+static bool is_tested(const RenderLayer &layer) {
+    return layer.occlusion_mask & ObjectGetKind(ObjectType::kOccluder).mask && glBeginQuery;
+}
+
+static bool belongs_to(const RenderLayer &layer, const Object &object) {
+    static constexpr uint32_t kTested = kObjectVisible | kObjectCreated | kObjectRemoved;
+    return object.renderlayer_mask & layer.cap &&
+           (object.flags & kTested) == (kObjectVisible | kObjectCreated);
+}
 
 static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_view,
-                   std::vector<Object *> *hidden) {
-    static constexpr uint32_t kTested = kObjectVisible | kObjectCreated | kObjectRemoved;
-    static constexpr int32_t kWithHidden = kDrawMisc | kDrawOccluded;
-    bool with_hidden = (layer->scene->debug_misc & kWithHidden) == kWithHidden;
+                   std::vector<Object *> *occluders) {
     ProfilerZone zone("renderlayer_clip_object");
     for (Object *object : layer->scene->objects) {
-        if (!(object->renderlayer_mask & layer->cap)) continue;
-        if ((object->flags & kTested) != (kObjectVisible | kObjectCreated)) continue;
+        if (!belongs_to(*layer, *object)) continue;
         bool is_shown = is_in_view(object, camera);
         if (auto *light = ObjectGetData<LightSource>(object))
             LightSourceUpdateView(light, camera.view_matrix);
         if (is_shown) field_view->add(object);
-        if (!is_shown && with_hidden) hidden->push_back(object);
+        if (const Occluder *occluder = ObjectGetData<Occluder>(object)) {
+            if (occluder->mesh) occluders->push_back(object);
+            continue;
+        }
         int lod = is_shown ? ObjectSelectLOD(*object, camera) : -1;
         if (lod >= 0) layer->renderlist.push_back({object, lod, 0});
     }
@@ -127,6 +135,20 @@ static void prepare(Object *object, const Camera &camera) {
     if (!object->freed && object->kind->prepare) object->kind->prepare(object->data.record, camera);
 }
 
+static void prepare(const RenderLayer &layer, const Camera &camera) {
+    for (size_t i = 0; i < layer.renderlist.size(); ++i) prepare(layer.renderlist[i].object, camera);
+}
+
+// Tools ask for what isn't seen, too, by both of these flags.
+static void prepare_hidden(const RenderLayer &layer, const Camera &camera) {
+    static constexpr int32_t kDrawMisc = 0x01, kDrawOccluded = 0x10, kBoth = kDrawMisc | kDrawOccluded;
+    if ((layer.scene->debug_misc & kBoth) != kBoth) return;
+    ListWalk walk(&layer.scene->objects);
+    while (Object *object = walk.next()) {
+        if (belongs_to(layer, *object) && object->bounds.distance <= 0) prepare(object, camera);
+    }
+}
+
 static void copy_from_layer_before(RenderLayer *layer) {
     int64_t index = ListIndex(layer->scene->renderlayers, layer);
     if (index > 0) layer->renderlist = layer->scene->renderlayers[size_t(index - 1)]->renderlist;
@@ -136,10 +158,13 @@ void RenderListBuild(RenderLayer *layer, const Camera &camera) {
     if (layer->sorting_method == kBlit) return copy_from_layer_before(layer);
     layer->renderlist.clear();
     FieldView field_view;
-    std::vector<Object *> hidden;
-    gather(layer, camera, &field_view, &hidden);
+    std::vector<Object *> occluders;
+    gather(layer, camera, &field_view, &occluders);
     sort(layer);
+    ++layer->lists;
+    if (is_tested(*layer) && !occluders.empty()) OcclusionHide(layer, camera, occluders);
+    RenderLayerForgetQueries(layer);
     let_fields_act(field_view);
-    for (size_t i = 0; i < layer->renderlist.size(); ++i) prepare(layer->renderlist[i].object, camera);
-    for (Object *object : hidden) prepare(object, camera);
+    prepare(*layer, camera);
+    prepare_hidden(*layer, camera);
 }
