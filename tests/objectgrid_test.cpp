@@ -1,9 +1,9 @@
-#include "objs/base/tuvo_dbg.h"
 #include "objs/base/tuvo_log.h"
 #include "objs/gfx/tuvo_gfxstate.h"
 #include "objs/lib/tuvo_assetfile.h"
 #include "objs/object/tuvo_objectgrid.h"
 #include "tests/app_fixture.h"
+#include "tests/diagnostics.h"
 #include "tests/folder.h"
 
 namespace fs = std::filesystem;
@@ -14,8 +14,8 @@ struct ObjectGridTest : TestFolder, AppTest {
         write(".conf", "x=1");
         write("level@7.scn", "Scene.New('level').active = true");
         LibOpen(".", 0);
-        lib->async_time = 1'000'000;          // on a busy machine too
-        dbg = reinterpret_cast<_Dbg *>(this); // errors are reported and don't end the process
+        lib->async_time = 1'000'000; // on a busy machine too
+        dbg_state = &diagnostics;    // errors are reported and don't end the process
         get(R"(
             App:LoadScene('level', false)
             function look()
@@ -52,7 +52,7 @@ struct ObjectGridTest : TestFolder, AppTest {
             function cell(x, y, z) return grid:GetObjectCellAt(IVec3:Set(x, y, z or 0), false) end
             function go(x, y, z) place(eye, x, y, z) end)");
     }
-    ~ObjectGridTest() override { dbg = nullptr; }
+    ~ObjectGridTest() override { dbg_state = nullptr; }
 
     static std::string get(const std::string &code) { return RunForAll(lvm->state, code); }
     static std::string log() { return std::string(StreamView(log_stream)); }
