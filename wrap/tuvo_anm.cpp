@@ -13,9 +13,10 @@ static const ScriptMember kAnm[] = {
     method("ClearQueue", AnmClearQueue),
     method("ProcessQueue", AnmProcessQueue),
     method("Update",
-           [](bool selected_only, bool with_physics, bool) {
+           [](bool selected_only, bool with_physics, bool with_media) {
                if (app) AnmUpdate(&app->scenes, selected_only);
                if (with_physics && app_world && !AppIsRunning()) WorldUpdate(app_world);
+               if (with_media && app && !AppIsRunning()) AppMediaUpdate();
            }),
 };
 

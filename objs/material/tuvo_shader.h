@@ -18,6 +18,8 @@ struct Attribute {
     bool builtin = false;
 };
 
+struct Compute;
+
 struct Shader {
     Asset *asset = nullptr;
     uint32_t kind = 1; // 1 vertices and fragments, 2 with geometry, 3 compute
@@ -29,10 +31,11 @@ struct Shader {
     std::vector<Uniform> uniforms;     // 255 at most
     Index<Uniform> uniform_index;      // by the hash of the name
     std::vector<Uniform *> builtin_uniforms;
-    List<Variable> variables;     // one an editable uniform
+    Compute *compute = nullptr; // of a compute shader, where OpenGL has them
+    List<Variable> variables;   // one an editable uniform
     NodeTree *nodetree = nullptr; // that tools made the texts of
-    uint32_t revision = 0;        // raised by every build that succeeds
-    uint32_t generation = 0;      // changes with the uniforms and with the revision; materials follow it
+    uint32_t revision = 0;      // raised by every build that succeeds
+    uint32_t generation = 0;    // changes with the uniforms and with the revision; materials follow it
 };
 
 Shader *ShaderNew(const char *name, int kind);        // a name, or null

@@ -3,6 +3,7 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/camera/tuvo_lightsource.h"
+#include "objs/camera/tuvo_view.h"
 #include "objs/mesh/tuvo_occluder.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_scene.h"
@@ -119,7 +120,7 @@ static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_vi
 
 // While the App stands still, pushes would add up until it goes on.
 static void let_fields_act(const FieldView &view) {
-    if (view.fields.empty() || !AppIsRunning()) return;
+    if (view.fields.empty() || !AppIsRunning() || app_view.is_capture) return;
     for (Object *target : view.targets) {
         for (size_t i = view.fields.size(); i-- > 0;) {
             const EnergyField *field = view.fields[i];
@@ -149,6 +150,14 @@ static void prepare_hidden(const RenderLayer &layer, const Camera &camera) {
     }
 }
 
+// The answers are about what the layer shows in the frame, not in the pictures that are taken meanwhile.
+static void leave_out_hidden(RenderLayer *layer, const Camera &camera, std::span<Object *const> occluders) {
+    if (app_view.is_capture) return;
+    ++layer->lists;
+    if (is_tested(*layer) && !occluders.empty()) OcclusionHide(layer, camera, occluders);
+    RenderLayerForgetQueries(layer);
+}
+
 static void copy_from_layer_before(RenderLayer *layer) {
     int64_t index = ListIndex(layer->scene->renderlayers, layer);
     if (index > 0) layer->renderlist = layer->scene->renderlayers[size_t(index - 1)]->renderlist;
@@ -161,9 +170,7 @@ void RenderListBuild(RenderLayer *layer, const Camera &camera) {
     std::vector<Object *> occluders;
     gather(layer, camera, &field_view, &occluders);
     sort(layer);
-    ++layer->lists;
-    if (is_tested(*layer) && !occluders.empty()) OcclusionHide(layer, camera, occluders);
-    RenderLayerForgetQueries(layer);
+    leave_out_hidden(layer, camera, occluders);
     let_fields_act(field_view);
     prepare(*layer, camera);
     prepare_hidden(*layer, camera);
