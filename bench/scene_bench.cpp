@@ -12,7 +12,7 @@
 #include "objs/mesh/tuvo_surface.h"
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_objectupdate.h"
-#include "objs/scene/tuvo_sceneray.h"
+#include "objs/sensor/tuvo_sceneray.h"
 #include "tests/window.h"
 #include "tests/written.h"
 #include "wrap/tuvo_modules.h"

@@ -42,6 +42,8 @@ static const ScriptMember kAppEvent[] = {
     reference("renderlayer", &AppEvent::renderlayer),
     reference("camera", &AppEvent::camera),
     reference("object", &AppEvent::object),
+    reference("actor", &AppEvent::actor),
+    reference("sensor", &AppEvent::sensor),
     number("lod_index", &AppEvent::lod_index, kReadOnly),
     reference("material", &AppEvent::material),
     reference("particleemitter", &AppEvent::particleemitter),
@@ -93,9 +95,12 @@ static const ScriptMember kKey[] = {
 };
 
 static const ScriptClass kClasses[] = {
-    script_class<AppEvent>("AppEvent", kAppEvent), script_class<AppListener>("AppListener", kAppListener, kZeroIsFalse),
-    script_class<AppStats>("AppStats", kAppStats), script_class<Touche>("Touche", kTouche),
-    script_class<Gamepad>("Gamepad", kGamepad),    script_class<Key>("Key", kKey),
+    script_class<AppEvent>("AppEvent", kAppEvent),
+    script_class<AppListener>("AppListener", kAppListener, kZeroIsFalse),
+    script_class<AppStats>("AppStats", kAppStats),
+    script_class<Touche>("Touche", kTouche),
+    script_class<Gamepad>("Gamepad", kGamepad),
+    script_class<Key>("Key", kKey),
 };
 
 static const ScriptConstant kKeyCode[] = {

@@ -129,6 +129,7 @@ static constexpr struct {
     {kThisApp, push_app},
     {kThisScene, push_record<&AppEvent::scene>, "scene", name_of_asset<&AppEvent::scene>},
     {kThisObject, push_record<&AppEvent::object>, "object", name_of_named<&AppEvent::object>},
+    {kThisSensor, push_record<&AppEvent::sensor>, "sensor", name_of_named<&AppEvent::sensor>},
     {kThisMaterial, push_record<&AppEvent::material>, "material", name_of_asset<&AppEvent::material>},
     {kThisParticleEmitter, push_record<&AppEvent::particleemitter>, "particle emitter",
      name_of_named<&AppEvent::particleemitter>},

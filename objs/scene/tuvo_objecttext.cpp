@@ -11,6 +11,7 @@
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/physics/tuvo_physicobject.h"
+#include "objs/sensor/tuvo_sensor.h"
 #include "objs/skeleton/tuvo_skeletalmesh.h"
 #include "objs/sound/tuvo_soundsource.h"
 
@@ -63,6 +64,13 @@ static void write_physics(const Object &object, LuaText *text) {
     if (const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(&object)) write_bone_physics(*mesh, text);
 }
 
+static void write_sensors(const Object &object, LuaText *text) {
+    for (const Sensor *sensor : object.sensors) {
+        LuaTextAdd(text, "sen", "obj:AddSensor", *sensor);
+        ScriptSave(text, "sen", sensor);
+    }
+}
+
 static void write_one(const Object &object, uint32_t save_flags, LuaText *text) {
     write_creation(object, save_flags & fRename, text);
     ScriptSave(text, "obj", &object);
@@ -80,6 +88,7 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
     if (save_flags & fPhysicsData) write_physics(object, text);
     if (save_flags & fVariables) VariablesWriteLua(object.variables, "obj", text);
     if (save_flags & fAnimations) AnimationWriteLua(object.animation, "obj", text);
+    if (save_flags & fSensors) write_sensors(object, text);
     if (AppGetListener() == &object) LuaTextPrint(text, "App.listener.object=obj\n");
 }
 
