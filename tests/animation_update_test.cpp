@@ -154,3 +154,17 @@ TEST_F(SceneDrawTest, AnActionPlaysWhileAnyLayerShowsItsObject) {
         }
     }
 }
+
+// A follower goes on its way, and a look turns from one thing to another.
+TEST_F(AnimationTest, DrivesConstraints) {
+    run(R"(
+        cst = box:AddConstraint('shift', Constraint.ConstraintType.kOffsetLocation)
+        act = action(box)
+        channel(act, "this:GetConstraint('shift').data.offset_location.offset.y", 0,0, 1,10)
+        channel(act, "this:GetConstraint('shift').influence", 0,0, 1,1))");
+    play({0, 0.5f});
+    EXPECT_EQ(run("result=cst.data.offset_location.offset.y..' '..cst.influence"), "5 0.5");
+    run("box:RemoveConstraint(cst)");
+    play({0.7f});
+    EXPECT_EQ(run("result=box:AddConstraint('shift', 21).influence"), "1");
+}

@@ -123,6 +123,30 @@ TEST_F(RayTest, ACameraGivesWay) {
     EXPECT_FALSE(CameraHasHitRay(camera));
 }
 
+// Two layers with one camera, whose ray meets a wall while that is there.
+TEST_F(SceneDrawTest, LayersShareTheCameraThatABlockedOneGivesWayTo) {
+    run(R"(
+        shape('near', -0.75, 0.25, red) shape('far', 0.75, 0.25, green).object.renderlayer_mask = 2
+        scn:AddRenderLayer('more', 2):SetCamera(eye)
+        scn.renderlayer_mask = 3
+        local other = eye.object:AddCamera('other', Camera.LensType.kProjection)
+        other.object.visible, other.object.location = true, Vec3:Set(0, 1, 0)
+        local watch = eye.object:AddRay('watch', Ray.RayType.kSceneRay)
+        watch.object.visible, watch.object.renderlayer_mask = true, 4
+        watch.fps, watch.config.scene.inclusion_mask = 0, 1
+        wall = scn:AddEmpty('wall')
+        wall.location, wall.visible = Vec3:Set(0, 0, -1.5), true)");
+    Object *other = SceneGetObject(*scene, "other");
+    ObjectGetData<Camera>(other)->projection_matrix = mat4_identity();
+    listen(&other->handler, {kOnDraw, kOnDisplay});
+    EXPECT_EQ(draw(), "..../r..g/..../....");
+    EXPECT_EQ(take_heard(), "");
+    draw_after("wall.renderlayer_mask=4");
+    take_heard();
+    EXPECT_EQ(draw(), "..../..../..../r..g");
+    EXPECT_EQ(take_heard(), "Draw:other Draw:other Display:other ");
+}
+
 struct MapRayTest : NavigationTest {};
 
 TEST_F(MapRayTest, MeetsTheGround) {

@@ -1,6 +1,6 @@
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/physics/tuvo_bullet.h"
-#include "objs/physics/tuvo_constraintkind.h"
+#include "objs/physics/tuvo_rigidkind.h"
 #include "tests/physics_fixture.h"
 #include "tests/written.h"
 
@@ -35,8 +35,8 @@ struct RigidConstraintTest : PhysicsTest {
 
 // Each kind holds a ball that hangs one below its pivot, pushed sideways.
 TEST_F(RigidConstraintTest, HoldWhatTheirKindHolds) {
-    Object *objects[kConstraintKinds];
-    for (int type = kBall; type < kConstraintKinds; ++type) {
+    Object *objects[kRigidKinds];
+    for (int type = kBall; type < kRigidKinds; ++type) {
         objects[type] = add_box("box", {type * 9.0f, 0, 4}, {0.2f, 0.2f, 0.2f}, 1);
         RigidConstraint *constraint = RigidBodyAddConstraint(body_of(objects[type]), "joint", type);
         constraint->pivotA = {0, 0, 1};
@@ -48,7 +48,7 @@ TEST_F(RigidConstraintTest, HoldWhatTheirKindHolds) {
         RigidBodySetLinearVelocity(body_of(objects[type]), {0, 1, 0});
     }
     step(0.3f);
-    for (int type = kBall; type < kConstraintKinds; ++type) {
+    for (int type = kBall; type < kRigidKinds; ++type) {
         vec3 place = place_of(objects[type]);
         float from_pivot = VecDistance(place, vec3{type * 9.0f, 0, 5});
         bool swings = type != kFixed && type != kHinge; // which turns about Z
@@ -205,8 +205,7 @@ TEST_F(RigidConstraintTest, SpringsRestWhereTheyWereSet) {
 }
 
 static std::string kind_text(const RigidConstraint &constraint) {
-    return WrittenText(
-        [&](LuaText *text) { constraint_kinds[constraint.data.type].write(constraint, text); });
+    return WrittenText([&](LuaText *text) { rigid_kinds[constraint.data.type].write(constraint, text); });
 }
 
 TEST_F(RigidConstraintTest, WriteWhatTheyAreSetTo) {
@@ -238,7 +237,7 @@ TEST_F(RigidConstraintTest, WriteWhatTheyAreSetTo) {
             one + ")\ncst:SetOverridesCFM(" + zero + "," + zero + "," + zero + "," + zero +
             ")\ncst:SetOverridesERP(" + fifth + "," + fifth + ")\n",
     };
-    for (int type = kBall; type < kConstraintKinds; ++type) {
+    for (int type = kBall; type < kRigidKinds; ++type) {
         EXPECT_EQ(kind_text(*RigidBodyAddConstraint(body_of(box), "joint", type)), texts[type]);
     }
     EXPECT_EQ(RigidBodyAddConstraint(body_of(box), "joint", 9)->data.type, kBall);

@@ -5,6 +5,7 @@
 #include "objs/object/tuvo_objectupdate.h"
 #include "objs/sensor/tuvo_sensor.h"
 #include "wrap/tuvo_adders.h"
+#include "wrap/tuvo_constraints.h"
 #include "wrap/tuvo_transform.h"
 #include "wrap/tuvo_variableaccess.h"
 
@@ -63,7 +64,7 @@ static bool attach(Object *object, Object *parent, Bone *bone) {
 
 static constexpr uint32_t kPassing = kObjectGridViewer | kObjectCreated | kObjectDetachFirst | kObjectRemoved;
 
-static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::add_accessors(
+static const std::vector<ScriptMember> kOwn = Adders::add_methods(Variables::add_accessors(
     {
         flags("flags", &Object::flags).saved_without(kPassing, kObjectNew),
         number("priority", &Object::priority).saved(),
@@ -71,6 +72,7 @@ static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::
         view("bounds", &Object::bounds, kReadOnly).saved(),
         reference("scene", &Object::scene),
         reference("physicobject", &Object::physicobject),
+        reference("group", &Object::group),
         reference("root", &Object::root),
         reference("root_bone", &Object::root_bone),
         view("data", &Object::data, kReadOnly),
@@ -142,6 +144,9 @@ static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::
         method("GetVariableString", Variables::get_string),
         method("SetVariableString", Variables::set_string),
     }));
+
+static const std::vector<ScriptMember> kObject =
+    add_constraints<Object, ObjectAddConstraint, ObjectRemoveConstraint>(kOwn);
 
 static const ScriptClass kClasses[] = {
     script_class<Object>("Object", kObject),

@@ -1,5 +1,6 @@
 #include "objs/particle/tuvo_particleemitter.h"
 #include "wrap/tuvo_distribution.h"
+#include "wrap/tuvo_kinddata.h"
 
 #include "objs/particle/tuvo_modifiersettings.h"
 
@@ -18,26 +19,8 @@ static const ScriptMember kParticleModifier[] = {
     property("name", "char *", get_name, set_name),
 };
 
-// Each kind's settings have a member of their own, which is nil for other kinds.
-static ScriptMember settings(const ParticleModifierKind &kind) {
-    ScriptMember row = {.name = kind.member, .access = kReadOnly, .type = kind.settings->type};
-    row.read = [](const ScriptAccessCall &call) {
-        auto *data = static_cast<const ParticleModifierData *>(call.record);
-        size_t type = size_t(data->type);
-        bool is_kind =
-            type < particle_modifier_kinds.size() && particle_modifier_kinds[type].member == call.row->name;
-        script_push_record(call.L, call.row->type, is_kind ? data->settings : nullptr);
-    };
-    return row;
-}
-
-static const std::vector<ScriptMember> kParticleModifierData = [] {
-    std::vector<ScriptMember> rows = {number("type", &ParticleModifierData::type, kReadOnly)};
-    for (const ParticleModifierKind &kind : particle_modifier_kinds) {
-        if (kind.settings) rows.push_back(settings(kind));
-    }
-    return rows;
-}();
+static const std::vector<ScriptMember> kParticleModifierData =
+    kind_data<ParticleModifierData, particle_modifier_kinds>();
 
 static const ScriptMember kSpanModifier[] = {
     number("loop", &SpanModifier::loop).saved(),
@@ -279,12 +262,7 @@ static const ScriptClass kClasses[] = {
     data_class<3, true, false>("Data3f1iModifier"),
 };
 
-static const std::vector<ScriptConstant> kParticleModifierType = [] {
-    std::vector<ScriptConstant> constants;
-    for (const ParticleModifierKind &kind : particle_modifier_kinds)
-        constants.push_back({kind.name, int32_t(constants.size())});
-    return constants;
-}();
+static const std::vector<ScriptConstant> kParticleModifierType = kind_constants<particle_modifier_kinds>();
 
 static const ScriptGroup kGroups[] = {
     {"_kParticleModifierType", "ParticleModifierType", kParticleModifierType}};

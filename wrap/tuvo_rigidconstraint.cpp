@@ -1,11 +1,11 @@
 #include "objs/bind/tuvo_bind.h"
-#include "objs/physics/tuvo_constraintkind.h"
+#include "objs/physics/tuvo_rigidkind.h"
 
 using Constraint = RigidConstraint;
 
 template <class Kind> static ScriptMember record_of_kind() {
     return property(
-        constraint_kinds[Kind::kType].member, +[](RigidConstraintData *data) {
+        rigid_kinds[Kind::kType].member, +[](RigidConstraintData *data) {
             return data->type == Kind::kType ? static_cast<Kind *>(data->record) : nullptr;
         });
 }

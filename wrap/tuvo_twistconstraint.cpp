@@ -1,4 +1,4 @@
-#include "wrap/tuvo_constraint.h"
+#include "wrap/tuvo_rigidkind.h"
 
 using Twist = TwistConstraint;
 

@@ -5,6 +5,21 @@ vec3 mat3_get_scl(mat3 m) {
     return VecDot(Vec3Cross(m.r0, m.r1), m.r2) < 0 ? -scl : scl;
 }
 
+mat3 mat4_get_axes(mat4 m) {
+    mat3 axes = mat3_normalize(mat4_get_mat3(m));
+    return mat4_get_scl(m).x < 0 ? mat3_scale(axes, -1, -1, -1) : axes;
+}
+
+static bool is_upright(vec3 a, vec3 b) {
+    static constexpr float kSheared = 1e-5f;
+    float along = VecDot(a, b), lengths = VecSquaredLength(a) * VecSquaredLength(b);
+    return lengths > 0 && along * along <= kSheared * kSheared * lengths;
+}
+
+bool mat3_has_right_angles(mat3 m) {
+    return is_upright(m.r0, m.r1) && is_upright(m.r1, m.r2) && is_upright(m.r2, m.r0);
+}
+
 mat3 mat3_inverse(mat3 m) {
     mat3 cofactors = {Vec3Cross(m.r1, m.r2), Vec3Cross(m.r2, m.r0), Vec3Cross(m.r0, m.r1)};
     float r = 1 / VecDot(m.r0, cofactors.r0);

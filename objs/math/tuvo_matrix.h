@@ -70,6 +70,10 @@ inline vec3 mat4_get_scl(mat4 m) { return mat3_get_scl(mat4_get_mat3(m)); }
 inline mat4 mat4_normalize(mat4 m) { return mat3_to_mat4(mat3_normalize(mat4_get_mat3(m)), m.r3); }
 inline mat4 mat4_set_scl(mat4 m, vec3 scl) { return mat3_to_mat4(mat3_set_scl(mat4_get_mat3(m), scl), m.r3); }
 mat4 mat4_inverse(mat4 m); // a singular matrix gives infinities and NaN
+// Its rotation: the rows without the scale. Those of a mirrored matrix are one only when the scale takes the
+// mirroring away with it.
+mat3 mat4_get_axes(mat4 m);
+bool mat3_has_right_angles(mat3 m); // to five digits; no for a row without length
 inline bool mat4_is_finite(mat4 m) { return (m.r0 + m.r1 + m.r2 + m.r3) * 0 == vec4{}; }
 
 // The rotation about an axis, which is taken to be of unit length, from the angle's sine and cosine.

@@ -111,13 +111,6 @@ void RouteUpdate(Route *route) {
     RouteBuildPath(route);
 }
 
-// Of the planned way, as many on each curve as follow its bends.
-static vec3 measure(const Pathfinding &pathfinding, float (*get)(const Curve *, uint16_t)) {
-    const Curve(&curves)[3] = pathfinding.curves;
-    uint16_t samples = uint16_t(4 * pathfinding.map_path.point_count);
-    return {get(&curves[0], samples), get(&curves[1], samples), get(&curves[2], samples)};
-}
-
 void RouteUpdateBounds(Route *route, Object *object) {
     Pathfinding *pathfinding = route->pathfinding;
     if (route->path) return ObjectSetShape(object, route->path->localbounds);
@@ -130,8 +123,13 @@ void RouteUpdateBounds(Route *route, Object *object) {
     if (distance != pathfinding->distance) RouteBuildPath(route);
     if (!pathfinding->map_path.point_count) return ObjectSetScaleBox(object);
     if (std::exchange(pathfinding->has_bounds, true)) return;
-    ObjectSetWorldBox(object, VecMin(measure(*pathfinding, CurveGetMin), pathfinding->end_point),
-                      VecMax(measure(*pathfinding, CurveGetMax), pathfinding->end_point));
+    uint16_t samples = uint16_t(4 * pathfinding->map_path.point_count);
+    auto measure = [&](float (*get)(const Curve *, uint16_t)) {
+        const Curve(&curves)[3] = pathfinding->curves;
+        return vec3{get(&curves[0], samples), get(&curves[1], samples), get(&curves[2], samples)};
+    };
+    ObjectSetWorldBox(object, VecMin(measure(CurveGetMin), pathfinding->end_point),
+                      VecMax(measure(CurveGetMax), pathfinding->end_point));
 }
 
 uint32_t RouteGetPointCount(const Route *route) {
@@ -232,21 +230,17 @@ int RouteGetClosestPointIndex(const Route *route, vec3 location) {
     return find_closest(*route, location).index;
 }
 
-static LocalBounds measure_path(const Route &route) {
-    LocalBounds bounds;
-    if (route.path)
-        BoundsSetAround(&bounds, route.path->points,
-                        [&](vec3 point) { return Vec3MulMat4(point, route.object->model_matrix); });
-    return bounds;
+static vec3 measure(const Route &route, vec3 (*choose)(vec3, vec3)) {
+    vec3 chosen;
+    for (uint32_t i = 0; i < RouteGetPointCount(&route); ++i) {
+        vec3 point = route.path ? place(route, i) : route.pathfinding->map_path.points[i].point;
+        chosen = i ? choose(chosen, point) : point;
+    }
+    return chosen;
 }
 
-vec3 RouteGetMinBounds(const Route *route) {
-    return route->pathfinding ? measure(*route->pathfinding, CurveGetMin) : measure_path(*route).min;
-}
-
-vec3 RouteGetMaxBounds(const Route *route) {
-    return route->pathfinding ? measure(*route->pathfinding, CurveGetMax) : measure_path(*route).max;
-}
+vec3 RouteGetMinBounds(const Route *route) { return measure(*route, VecMin); }
+vec3 RouteGetMaxBounds(const Route *route) { return measure(*route, VecMax); }
 
 void RouteWriteLua(const Route *route, LuaText *text) {
     if (uint32_t uid = route->path.uid()) LuaTextPrint(text, "rot:SetPath(Lib:GetPath(%u))\n", uid);

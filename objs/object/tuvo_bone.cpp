@@ -29,6 +29,7 @@ void BoneFree(Bone *bone) {
         object->root_bone = nullptr;
         ObjectSetBasis(object, mat4_mul(bone->pose_matrix, object->transform.basis_matrix));
     }
+    ListFree(&bone->constraints, static_cast<Constraint *>(nullptr), ConstraintFree);
     if (bone->physicobject) PhysicObjectFree(bone->physicobject);
     RefFree(bone);
 }

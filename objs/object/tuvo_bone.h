@@ -10,6 +10,7 @@ struct SkeletalMesh;
 enum BoneFlag : uint32_t {
     kBoneSelected = 0x1,
     kBoneVisible = 0x2,
+    kBoneSolved = 0x4,                   // placed by a chain that reaches for something, until the next pose
     kBoneQuaternion = kObjectQuaternion, // as objects say it of their rotation
 };
 
@@ -21,14 +22,19 @@ struct Bone {
     mat4 pose_matrix = mat4_identity(); // the place in the object's space, from the last update
     mat4 skin_matrix;                   // what has moved since the mesh was bound; zero before any update
     PhysicObject *physicobject = nullptr;
+    List<Constraint> constraints;
     List<Object, uint16_t> attachments; // objects that hang from it; their parent is the mesh's object
 };
 
 Bone *BoneNew(SkeletalMesh *skeletalmesh, uint16_t index);
 void BoneFree(Bone *bone); // what hangs from it then hangs from the object, where it is
 
+Object *BoneGetObject(const Bone &bone);
+Bone *BoneGetParent(const Bone &bone); // null for a root
+void BonePoseChildren(Bone *bone);     // and all below them, after a change of its pose matrix
+
 Bone *ObjectGetBone(const Object &object, uint16_t index); // null when it has no such bone
-PhysicObject *BoneAddPhysics(Bone *bone); // this and the next as objects have them
+PhysicObject *BoneAddPhysics(Bone *bone);                  // this and the next as objects have them
 bool BoneRemovePhysics(Bone *bone);
 
 void BoneUpdateBasis(Bone *bone);                        // as ObjectUpdateBasis

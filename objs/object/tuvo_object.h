@@ -10,6 +10,8 @@
 #include "objs/object/tuvo_transform.h"
 
 struct Bone;
+struct ObjectGroup;
+struct Constraint;
 struct ObjectKind;
 struct PhysicObject;
 struct Scene;
@@ -99,8 +101,10 @@ struct Object : Named {
     TreePlace tree_place;
 
     PhysicObject *physicobject = nullptr;
+    List<Constraint> constraints; // see objs/constraint/tuvo_constraint.h
 
     Scene *scene = nullptr;
+    ObjectGroup *group = nullptr; // of its scene
     uint32_t name_hash = 0;
     uint32_t renderlayer_mask = 0; // the layers that draw it share a bit with this
     uint16_t priority = 0;
@@ -167,6 +171,8 @@ bool ObjectRemovePhysics(Object *object);
 void PhysicObjectFollow(PhysicObject *physicobject);
 void PhysicObjectFree(PhysicObject *physicobject);
 bool PhysicObjectIsSoft(const PhysicObject *physicobject); // it has its shape from the object's mesh
+
+void ConstraintFree(Constraint *constraint);
 
 Variable *ObjectAddVariable(Object *object, const char *text, VariableType type); // null when full
 bool ObjectRemoveVariable(Object *object, Variable *variable);                    // null removes all

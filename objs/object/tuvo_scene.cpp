@@ -2,12 +2,13 @@
 
 #include "objs/base/tuvo_profiler.h"
 #include "objs/lvm/tuvo_raise.h"
+#include "objs/object/tuvo_objectgrid.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_scenetree.h"
 
 #include <utility>
 
-RefOf<Scene> scene_additive_target;
+RefOf<Scene> scene_additive_target, scene_object_target;
 
 void SceneRaise(Scene *scene, int event, Object *object) {
     EventRaise(&scene->handler, event, kThisScene, [&] {
@@ -47,6 +48,8 @@ void scene_release_object(Object *object) {
     Scene *scene = object->scene;
     if (!scene) return;
     scene_tree_remove(object);
+    if (object->group) ObjectGroupRemoveObject(object->group, object);
+    if (object->flags & kObjectGridViewer) ObjectGridForgetViewer(object);
     object->scene = nullptr;
     if (object->kind->leave_scene) object->kind->leave_scene(object->data.record);
     ListRemove(&scene->objects, object);

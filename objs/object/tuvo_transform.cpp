@@ -59,18 +59,6 @@ static mat3 fit_axes(mat3 axes, mat3 rows) {
     return axes;
 }
 
-static bool is_upright(vec3 a, vec3 b) {
-    static constexpr float kSheared = 1e-5f;
-    float along = VecDot(a, b), lengths = VecSquaredLength(a) * VecSquaredLength(b);
-    return lengths > 0 && along * along <= kSheared * kSheared * lengths;
-}
-
-// Blending takes thousands of matrices apart, which hardly ever are sheared. The last bits, in which this
-// differs, are enough to turn Euler angles of half a turn over.
-static bool has_right_angles(const mat3 &rows) {
-    return is_upright(rows.r0, rows.r1) && is_upright(rows.r1, rows.r2) && is_upright(rows.r2, rows.r0);
-}
-
 static mat3 transform_axes(Transform *transform, bool is_quaternion) {
     Transform::Turn turn = {transform->rotation, is_quaternion};
     if (!EqualBits(turn, transform->turn)) {
@@ -102,7 +90,9 @@ void TransformFollow(Transform *transform, const mat4 &matrix, bool is_quaternio
     if (rows == mat3_scale(axes, scale.x, scale.y, scale.z)) return; // these make it already
     scale = mat3_get_scl(rows);
     mat3 wanted = mat3_scale(rows, scale.x, scale.y, scale.z);
-    axes = is_quaternion && has_right_angles(wanted) ? mat3_normalize(wanted) : fit_axes(axes, wanted);
+    // Blending takes thousands of matrices apart, which hardly ever are sheared. The last bits, in which this
+    // differs, are enough to turn Euler angles of half a turn over.
+    axes = is_quaternion && mat3_has_right_angles(wanted) ? mat3_normalize(wanted) : fit_axes(axes, wanted);
     rotation = is_quaternion ? QuatToVec4(mat3_to_quat_near(axes, Vec4ToQuat(rotation)))
                              : Vec3ToVec4(get_angles(axes, Vec4ToVec3(rotation)), 0);
 }

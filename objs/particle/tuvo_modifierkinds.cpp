@@ -18,7 +18,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kSpan",
         .member = "span",
-        .settings = &particle_settings<SpanModifier>,
+        .settings = &settings_class<SpanModifier>,
         .phases = kEmissionPhase,
         .sort_key = 0,
         .run = modifies<ParticleModifierSpan>,
@@ -26,7 +26,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kDelay",
         .member = "delay",
-        .settings = &particle_settings<DelayModifier>,
+        .settings = &settings_class<DelayModifier>,
         .phases = kEmissionPhase,
         .sort_key = 0,
         .run = modifies<ParticleModifierDelay>,
@@ -34,7 +34,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kSpawn",
         .member = "spawn",
-        .settings = &particle_settings<SpawnModifier>,
+        .settings = &settings_class<SpawnModifier>,
         .phases = kEmissionPhase,
         .sort_key = 0,
         .is_published = true,
@@ -43,7 +43,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kSampleSpawn",
         .member = "sample_spawn",
-        .settings = &particle_settings<SpawnModifier>,
+        .settings = &settings_class<SpawnModifier>,
         .phases = kEmissionPhase,
         .needs_source = true,
         .sort_key = 0,
@@ -52,7 +52,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kBurst",
         .member = "burst",
-        .settings = &particle_settings<BurstModifier>,
+        .settings = &settings_class<BurstModifier>,
         .phases = kEmissionPhase,
         .sort_key = 1,
         .is_published = true,
@@ -61,7 +61,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kConstantBurst",
         .member = "constant_burst",
-        .settings = &particle_settings<ConstantBurstModifier>,
+        .settings = &settings_class<ConstantBurstModifier>,
         .phases = kEmissionPhase,
         .sort_key = 1,
         .run = modifies<ParticleModifierConstantBurst>,
@@ -69,7 +69,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kSourceCreateBurst",
         .member = "source_create_burst",
-        .settings = &particle_settings<ConstantBurstModifier>,
+        .settings = &settings_class<ConstantBurstModifier>,
         .prepare = bear_none,
         .phases = kEmissionPhase,
         .needs_source = true,
@@ -79,7 +79,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kSourceDestroyBurst",
         .member = "source_destroy_burst",
-        .settings = &particle_settings<ConstantBurstModifier>,
+        .settings = &settings_class<ConstantBurstModifier>,
         .prepare = bear_none,
         .phases = kRemovalPhase,
         .needs_source = true,
@@ -89,7 +89,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kCombustion",
         .member = "combustion",
-        .settings = &particle_settings<CombustionModifier>,
+        .settings = &settings_class<CombustionModifier>,
         .phases = kEmissionPhase,
         .sort_key = 0,
         .is_published = true,
@@ -98,7 +98,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kBranchSpawn",
         .member = "branch_spawn",
-        .settings = &particle_settings<BranchSpawnModifier>,
+        .settings = &settings_class<BranchSpawnModifier>,
         .phases = kEmissionPhase,
         .needs_source = true,
         .sort_key = 0,
@@ -116,7 +116,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kCentralVelocity",
         .member = "central_velocity",
-        .settings = &particle_settings<CentralVelocityModifier>,
+        .settings = &settings_class<CentralVelocityModifier>,
         .phases = kInitialPhase,
         .sort_key = 2,
         .arrays = kVelocity,
@@ -133,7 +133,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kRenderLayer",
         .member = "renderlayer",
-        .settings = &particle_settings<RenderLayerModifier>,
+        .settings = &settings_class<RenderLayerModifier>,
         .phases = kInitialPhase,
         .sort_key = 11,
         .run = modifies<ParticleModifierRenderLayer>,
@@ -141,7 +141,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kCollisionLayer",
         .member = "collisionlayer",
-        .settings = &particle_settings<CollisionLayerModifier>,
+        .settings = &settings_class<CollisionLayerModifier>,
         .phases = kInitialPhase | kStepPhase,
         .sort_key = 10,
         .run = modifies<ParticleModifierCollisionLayer>,
@@ -155,7 +155,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kCollision",
         .member = "collision",
-        .settings = &particle_settings<CollisionModifier>,
+        .settings = &settings_class<CollisionModifier>,
         .phases = kStepPhase,
         .sort_key = 10,
         .arrays = kVelocity,
@@ -164,7 +164,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kGoal",
         .member = "goal",
-        .settings = &particle_settings<GoalModifier>,
+        .settings = &settings_class<GoalModifier>,
         .phases = kEmissionPhase,
         .sort_key = 11,
         .run = modifies<ParticleModifierGoal>,
@@ -172,7 +172,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kAtlas",
         .member = "atlas",
-        .settings = &particle_settings<AtlasModifier>,
+        .settings = &settings_class<AtlasModifier>,
         .phases = kInitialPhase,
         .sort_key = 7,
         .arrays = kTexCoords,
@@ -182,7 +182,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kSourceUV",
         .member = "source_uv",
-        .settings = &particle_settings<SourceUVModifier>,
+        .settings = &settings_class<SourceUVModifier>,
         .phases = kInitialPhase,
         .needs_source = true,
         .sort_key = 7,
@@ -191,7 +191,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kStretchByVelocity",
         .member = "stretch_by_velocity",
-        .settings = &particle_settings<StretchByVelocityModifier>,
+        .settings = &settings_class<StretchByVelocityModifier>,
         .phases = kStepPhase,
         .sort_key = 9,
         .arrays = kScale | kVelocity,
@@ -207,7 +207,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kAnimation",
         .member = "animation",
-        .settings = &particle_settings<AnimationModifier>,
+        .settings = &settings_class<AnimationModifier>,
         .phases = kStepPhase,
         .sort_key = 7,
         .arrays = kTexCoords,
@@ -217,7 +217,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kArc",
         .member = "arc",
-        .settings = &particle_settings<ArcModifier>,
+        .settings = &settings_class<ArcModifier>,
         .phases = kStepPhase,
         .sort_key = 11,
         .arrays = kAngle,
@@ -227,7 +227,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kOrbit",
         .member = "orbit",
-        .settings = &particle_settings<OrbitModifier>,
+        .settings = &settings_class<OrbitModifier>,
         .phases = kStepPhase,
         .sort_key = 11,
         .run = modifies<ParticleModifierOrbit>,
@@ -235,7 +235,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kInitialNoise",
         .member = "initial_noise",
-        .settings = &particle_settings<InitialNoiseModifier>,
+        .settings = &settings_class<InitialNoiseModifier>,
         .phases = kStepPhase,
         .sort_key = 3,
         .arrays = kOffset,
@@ -244,7 +244,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kNoise",
         .member = "noise",
-        .settings = &particle_settings<NoiseModifier>,
+        .settings = &settings_class<NoiseModifier>,
         .phases = kStepPhase,
         .sort_key = 5,
         .arrays = kOffset,
@@ -260,7 +260,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kAlign",
         .member = "align",
-        .settings = &particle_settings<AlignModifier>,
+        .settings = &settings_class<AlignModifier>,
         .phases = kDrawPhase,
         .sort_key = 8,
         .run = modifies<ParticleModifierAlign>,
@@ -275,7 +275,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kBillboard",
         .member = "billboard",
-        .settings = &particle_settings<BillboardModifier>,
+        .settings = &settings_class<BillboardModifier>,
         .phases = kDrawPhase,
         .sort_key = 8,
         .run = modifies<ParticleModifierBillboard>,
@@ -289,7 +289,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kDestroy",
         .member = "destroy",
-        .settings = &particle_settings<DestroyModifier>,
+        .settings = &settings_class<DestroyModifier>,
         .phases = kRemovalPhase,
         .sort_key = 11,
         .run = modifies<ParticleModifierDestroy>,
@@ -304,7 +304,7 @@ static constexpr ParticleModifierKind kSingles[] = {
     {
         .name = "kAbsorb",
         .member = "absorb",
-        .settings = &particle_settings<AbsorbModifier>,
+        .settings = &settings_class<AbsorbModifier>,
         .phases = kRemovalPhase,
         .sort_key = 11,
         .run = modifies<ParticleModifierAbsorb>,
@@ -333,9 +333,9 @@ static constexpr struct Family {
     {"Offset", "offset", "Offset", "offset", kOffsetData, 3},
 };
 
-template <int Axes, bool IsLayered> static constexpr const ParticleSettings *data_settings(bool is_initial) {
-    return is_initial ? &particle_settings<DataModifierOf<Axes, IsLayered, true>>
-                      : &particle_settings<DataModifierOf<Axes, IsLayered, false>>;
+template <int Axes, bool IsLayered> static constexpr const SettingsClass *data_settings(bool is_initial) {
+    return is_initial ? &settings_class<DataModifierOf<Axes, IsLayered, true>>
+                      : &settings_class<DataModifierOf<Axes, IsLayered, false>>;
 }
 
 static constexpr void join(char (&text)[24], std::string_view start, std::string_view middle,

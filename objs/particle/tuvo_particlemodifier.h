@@ -5,7 +5,7 @@
 
 #include "objs/base/tuvo_column.h"
 #include "objs/base/tuvo_utils.h"
-#include "objs/bind/tuvo_value.h"
+#include "objs/bind/tuvo_settingsclass.h"
 #include "objs/particle/tuvo_particles.h"
 
 #include <array>
@@ -52,29 +52,11 @@ struct ParticlePass : ParticlePlay, ParticleNotes {
     const SlotList &slots() const { return particles->slots; }
 };
 
-// A class of settings: a plain struct with its defaults. What a modifier has come to lies in its ModifierRun.
-struct ParticleSettings {
-    const ScriptType *type;
-    size_t size;
-    void *(*make)();
-    void (*free)(void *settings);
-    void (*copy)(void *settings, const void *from);
-};
-
-template <class Settings> inline constexpr ParticleSettings particle_settings = {
-    &script_type<Settings>,
-    sizeof(Settings),
-    []() -> void * { return new Settings; },
-    [](void *settings) { delete static_cast<Settings *>(settings); },
-    [](void *settings, const void *from) {
-        *static_cast<Settings *>(settings) = *static_cast<const Settings *>(from);
-    },
-};
-
+// What a modifier has come to lies in its ModifierRun, not in its settings.
 struct ParticleModifierKind {
     char name[24] = "";   // of the enumeration's member, "kSpawn"
     char member[24] = ""; // of the settings in scripts, "spawn"; empty without settings
-    const ParticleSettings *settings = nullptr;
+    const SettingsClass *settings = nullptr;
     void (*prepare)(void *settings) = nullptr; // when the class's defaults aren't the kind's
     uint8_t phases = 0;
     bool needs_source = false; // does nothing without one

@@ -2,7 +2,7 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/object/tuvo_object.h"
 #include "objs/physics/tuvo_bulletworld.h"
-#include "objs/physics/tuvo_constraintkind.h"
+#include "objs/physics/tuvo_rigidkind.h"
 #include "objs/physics/tuvo_softconstraint.h"
 #include "objs/physics/tuvo_world.h"
 

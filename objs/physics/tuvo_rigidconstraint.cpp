@@ -6,13 +6,13 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/object/tuvo_object.h"
 #include "objs/physics/tuvo_bullet.h"
-#include "objs/physics/tuvo_constraintkind.h"
+#include "objs/physics/tuvo_rigidkind.h"
 #include "objs/physics/tuvo_world.h"
 
 #include <btBulletDynamicsCommon.h>
 
-static const ConstraintKind &kind_of(const RigidConstraint &constraint) {
-    return constraint_kinds[constraint.data.type];
+static const RigidKind &kind_of(const RigidConstraint &constraint) {
+    return rigid_kinds[constraint.data.type];
 }
 
 static void hear(void *constraint, PhysicNews news) {
@@ -24,8 +24,8 @@ bool RigidConstraintIsSimulated(const PhysicUser &user) {
 }
 
 RigidConstraint *RigidConstraintNew(RigidBody *rigidbody, const char *text, int32_t type) {
-    type = type > kBall && type < kConstraintKinds ? type : kBall;
-    RigidConstraint *constraint = constraint_kinds[type].create();
+    type = type > kBall && type < kRigidKinds ? type : kBall;
+    RigidConstraint *constraint = rigid_kinds[type].create();
     constraint->data = {RigidConstraintType(type), constraint};
     constraint->rigidbodyA = rigidbody;
     constraint->second = {hear, constraint};

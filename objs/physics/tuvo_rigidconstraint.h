@@ -1,6 +1,6 @@
 // What ties a rigid body to a second one, or to the world: a ball joint, a hinge, a slider and so on. The
 // record holds what scripts and saved text set, for good; RigidConstraintBuild makes Bullet's constraint of
-// it. Each kind adds its own settings; how they reach Bullet stands in tuvo_constraintkind.cpp.
+// it. Each kind adds its own settings; how they reach Bullet stands in tuvo_rigidkind.cpp.
 #pragma once
 
 #include "objs/physics/tuvo_rigidbody.h"
@@ -9,7 +9,7 @@
 
 class btTypedConstraint;
 
-enum RigidConstraintType : int32_t { kBall, kFixed, kHinge, kTwist, kSlider, kGeneric, kConstraintKinds };
+enum RigidConstraintType : int32_t { kBall, kFixed, kHinge, kTwist, kSlider, kGeneric, kRigidKinds };
 
 struct RigidConstraintData {
     RigidConstraintType type;

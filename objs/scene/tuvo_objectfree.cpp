@@ -1,4 +1,5 @@
 #include "objs/base/tuvo_event.h"
+#include "objs/constraint/tuvo_constraint.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/physics/tuvo_physicobject.h"
@@ -40,6 +41,7 @@ Object *ObjectFree(Object *object) {
     LvmInvalidate(object);
     ObjectRemoveVariable(object, nullptr);
     ObjectRemoveSensor(object, nullptr);
+    ObjectRemoveConstraint(object, nullptr);
     if (object->physicobject) PhysicObjectFree(std::exchange(object->physicobject, nullptr));
     scene_release_object(object);
     ObjectDetach(object);

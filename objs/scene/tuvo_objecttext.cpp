@@ -4,9 +4,11 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_uidmap.h"
 #include "objs/bind/tuvo_bind.h"
+#include "objs/constraint/tuvo_constraint.h"
 #include "objs/lvm/tuvo_chunk.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/object/tuvo_bone.h"
+#include "objs/object/tuvo_objectgrid.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_scene.h"
@@ -38,6 +40,12 @@ static void write_attachment(const Object &root, const Bone *bone, LuaText *text
     }
 }
 
+static void write_group(const Object &object, LuaText *text) {
+    if (!object.group) return;
+    LuaTextLocal(text, "grp", "scn:GetObjectGroup(%u)", object.group->uid);
+    LuaTextPrint(text, "if grp then grp:AddObject(obj) end\n");
+}
+
 static void write_soundgroup(const Object &object, LuaText *text) {
     const SoundSource *source = ObjectGetData<SoundSource>(&object);
     if (!source || !source->group) return;
@@ -56,6 +64,15 @@ static void write_bone_physics(const SkeletalMesh &mesh, LuaText *text) {
         }
         LuaTextLocal(text, "bon", "msh:GetBoneAt(%d)", bone->index);
         PhysicObjectWriteLua(bone->physicobject, "bon", text);
+    }
+}
+
+static void write_bone_constraints(const SkeletalMesh &mesh, LuaText *text) {
+    for (const Bone *bone : mesh.bones) {
+        if (!bone->constraints.count) continue;
+        LuaTextLocal(text, "msh", "obj.data.skeletalmesh");
+        LuaTextLocal(text, "bon", "msh:GetBoneAt(%d)", bone->index);
+        ConstraintsWriteLua(bone->constraints, "bon", text);
     }
 }
 
@@ -88,12 +105,17 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
     if (save_flags & fPhysicsData) write_physics(object, text);
     if (save_flags & fVariables) VariablesWriteLua(object.variables, "obj", text);
     if (save_flags & fAnimations) AnimationWriteLua(object.animation, "obj", text);
+    if (save_flags & fObjectGroup) write_group(object, text);
+    if (save_flags & fConstraints) ConstraintsWriteLua(object.constraints, "obj", text);
+    const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(&object);
+    if (mesh && save_flags & fBoneConstraints) write_bone_constraints(*mesh, text);
     if (save_flags & fSensors) write_sensors(object, text);
     if (AppGetListener() == &object) LuaTextPrint(text, "App.listener.object=obj\n");
 }
 
 template <class Visit> static void visit_written(const Object &object, uint32_t save_flags, Visit visit) {
     if (object.flags & (kObjectSpawned | kObjectHeld)) return;
+    if (!(save_flags & fStreamed) && ObjectIsStreamed(object)) return;
     visit(object);
     if (!(save_flags & fAttachments)) return;
     for (const Object *child : object.attachments) {

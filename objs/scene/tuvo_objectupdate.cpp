@@ -3,6 +3,7 @@
 #include "objs/base/tuvo_event.h"
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_scope.h"
+#include "objs/constraint/tuvo_constraint.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/physics/tuvo_physicobject.h"
@@ -39,7 +40,9 @@ static bool update_one(Object *object, bool with_physics, bool with_bounds) {
     vec3 start = mat4_get_loc(object->model_matrix);
     if (is_first || (object->flags & (kObjectVisible | kObjectSticky)) == kObjectVisible) {
         ObjectPlace(object);
+        ObjectEvaluateConstraints(object, false);
         if (with_physics && object->physicobject) PhysicObjectUpdate(object->physicobject);
+        ObjectEvaluateConstraints(object, true);
         if (with_bounds || is_first) {
             update_bounds(object);
             if (object->physicobject && object->physicobject->has_work)

@@ -28,7 +28,7 @@ static mat4 get_bone_place(const PhysicObject &physicobject) {
 
 static mat4 get_bone_basis(const PhysicObject &physicobject) {
     const Bone &bone = get_bone(physicobject);
-    const Bone *parent = SkeletalMeshGetParentBone(*bone.skeletalmesh, bone);
+    const Bone *parent = BoneGetParent(bone);
     mat4 root = physicobject.object->model_matrix;
     if (parent) root = mat4_mul(root, parent->pose_matrix);
     return mat4_mul(root, bone.transform.basis_matrix);

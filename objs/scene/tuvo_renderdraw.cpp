@@ -7,6 +7,7 @@
 #include "objs/object/tuvo_scene.h"
 #include "objs/scene/tuvo_renderlist.h"
 #include "objs/scene/tuvo_rendertimes.h"
+#include "objs/sensor/tuvo_ray.h"
 
 #include <optional>
 
@@ -16,7 +17,14 @@ static bool is_set_up;
 // Whose place the event block's camera is at.
 static RefOf<Object> eye;
 
-static Object *get_eye(const RenderLayer &layer) { return layer.place ? +layer.place : layer.camera->object; }
+// A camera that has something before it gives way to another, for the whole pass.
+static Camera *choose_camera(Camera *camera) {
+    static RefOf<Camera> asked, chosen;
+    if (!camera || (is_set_up && camera == asked && chosen)) return camera ? +chosen : nullptr;
+    asked = camera;
+    chosen = CameraHasHitRay(camera) ? CameraGetChildCamera(camera) : camera;
+    return chosen;
+}
 
 static void select_matrices(MatrixMode mode) { gfx->matrix_mode = mode.value; }
 
@@ -64,11 +72,10 @@ static void draw_quad() {
 }
 
 // The matrices stay those of the camera before: that is the picture which such a pass works on.
-static void draw_full_screen(RenderLayer *layer) {
+static void draw_full_screen(RenderLayer *layer, Camera *camera) {
     app_event.camera = nullptr;
     std::optional<DrawView> view;
-    if (Camera *camera = layer->camera) {
-        eye = get_eye(*layer);
+    if (camera) {
         look_through(camera);
         view = {camera->position, camera->direction};
         ObjectRaise(camera->object, kOnDraw);
@@ -147,19 +154,17 @@ static void draw_items(RenderLayer *layer, const DrawView &view) {
     }
 }
 
-static bool begins_pass(const RenderLayer &layer) {
-    return layer.camera && (layer.camera != app_event.camera || get_eye(layer) != eye);
-}
-
 void RenderLayerDraw(RenderLayer *layer) {
     ProfilerZone zone("RenderLayerDraw");
     RefHold hold;
-    if (layer->material || begins_pass(*layer)) RenderPassEnd();
-    if (MaterialIsUsable(layer->material)) return draw_full_screen(layer);
+    RefOf<Camera> camera = choose_camera(layer->camera); // scripts that hear of the pass's end may free it
+    RefOf<Object> place = layer->place || !camera ? +layer->place : camera->object;
+    if (layer->material || (camera && (camera != app_event.camera || place != eye))) RenderPassEnd();
+    if (camera) eye = place;
+    if (MaterialIsUsable(layer->material)) return draw_full_screen(layer, camera);
 
-    Camera *camera = layer->camera ? layer->camera : app_event.camera;
+    if (!camera) camera = app_event.camera;
     if (!camera) return;
-    if (layer->camera) eye = get_eye(*layer);
     if (!eye) eye = camera->object;
     std::optional<Holding<mat4>> view;
     if (eye != camera->object) view.emplace(&camera->view_matrix, mat4_inverse(eye->model_matrix));

@@ -3,9 +3,11 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/camera/tuvo_lightsource.h"
+#include "objs/mesh/tuvo_occluder.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/particle/tuvo_energyfield.h"
+#include "objs/scene/tuvo_occlusion.h"
 #include "objs/sensor/tuvo_sensor.h"
 
 #include <algorithm>
@@ -57,25 +59,32 @@ struct FieldView {
     }
 };
 
-static void consider(RenderLayer *layer, Object *object, const Camera &camera, FieldView *field_view) {
+static void consider(RenderLayer *layer, Object *object, const Camera &camera, FieldView *field_view,
+                     std::vector<Object *> *occluders) {
     static constexpr uint32_t kTested = kObjectVisible | kObjectCreated | kObjectRemoved;
     if (!(object->renderlayer_mask & uint32_t(layer->cap))) return;
     if ((object->flags & kTested) != (kObjectVisible | kObjectCreated)) return;
     bool is_shown = is_in_view(object, camera);
     if (auto *light = ObjectGetData<LightSource>(object)) LightSourceUpdateView(light, camera.view_matrix);
     if (is_shown) field_view->add(object);
+    if (const Occluder *occluder = ObjectGetData<Occluder>(object)) {
+        if (occluder->mesh) occluders->push_back(object);
+        return;
+    }
     int lod = is_shown ? ObjectSelectLOD(*object, camera) : -1;
     if (lod >= 0) layer->renderlist.push_back({object, lod, 0});
 }
 
-static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_view) {
+static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_view,
+                   std::vector<Object *> *occluders) {
     ProfilerZone zone("renderlayer_clip_object");
     if (const Sensor *sensor = layer->sensor) {
         for (const Volume &volume : sensor->volumes) {
-            if (volume.object && volume.object->scene) consider(layer, volume.object, camera, field_view);
+            Object *object = volume.object;
+            if (object && object->scene) consider(layer, object, camera, field_view, occluders);
         }
     } else {
-        for (Object *object : layer->scene->objects) consider(layer, object, camera, field_view);
+        for (Object *object : layer->scene->objects) consider(layer, object, camera, field_view, occluders);
     }
 }
 
@@ -105,12 +114,20 @@ static void copy_from_layer_before(RenderLayer *layer) {
     if (index > 0) layer->renderlist = layer->scene->renderlayers[size_t(index - 1)]->renderlist;
 }
 
+static bool is_tested(const RenderLayer &layer) {
+    return layer.occlusion_mask & ObjectGetKind(ObjectType::kOccluder).mask && glBeginQuery;
+}
+
 void RenderListBuild(RenderLayer *layer, const Camera &camera) {
     if (layer->sorting_method == kBlit) return copy_from_layer_before(layer);
     layer->renderlist.clear();
     FieldView field_view;
-    gather(layer, camera, &field_view);
+    std::vector<Object *> occluders;
+    gather(layer, camera, &field_view, &occluders);
     sort(layer);
+    ++layer->lists;
+    if (is_tested(*layer) && !occluders.empty()) OcclusionHide(layer, camera, occluders);
+    RenderLayerForgetQueries(layer);
     let_fields_act(field_view);
     prepare(*layer, camera);
 }

@@ -2,6 +2,7 @@
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/navigation/tuvo_navigation.h"
+#include "objs/object/tuvo_objectgroup.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scenetree.h"
 #include "objs/sound/tuvo_audiopreset.h"
@@ -36,6 +37,7 @@ static void free_rest(Scene *scene) {
     SceneRemoveNavigation(scene);
     SceneRemoveRenderLayer(scene, nullptr);
     SubSceneRemove(&scene->subscenes, -1, false);
+    SceneRemoveObjectGroup(scene, nullptr);
     SceneRemoveAudioPreset(scene, nullptr);
     SceneRemoveSoundGroup(scene, nullptr);
     SceneRemoveVariable(scene, nullptr);
@@ -55,6 +57,7 @@ Scene *SceneFree(Scene *scene) {
         std::reverse(scene->objects.begin(), scene->objects.end());
         scene->has_new_order = true;
         for (RenderLayer *layer : scene->renderlayers) layer->renderlist.clear();
+        for (ObjectGroup *group : scene->objectgroups) ObjectGroupRemoveGrid(group);
     }
     scene->end = Scene::kFreeing;
     if (free_objects(scene)) {

@@ -38,8 +38,9 @@ bool SensorKeepsSight(const Object &owner, const Object *object, uint32_t scene)
 }
 
 bool SensorMayNotice(const Object &owner, const Object &object, uint32_t renderlayer_mask) {
-    static constexpr uint32_t kTested = kObjectVisible | kObjectRemoved;
-    return &object != &owner && (object.flags & kTested) == kObjectVisible &&
+    // Before its first update an object is nowhere.
+    static constexpr uint32_t kTested = kObjectVisible | kObjectCreated | kObjectRemoved;
+    return &object != &owner && (object.flags & kTested) == (kObjectVisible | kObjectCreated) &&
            object.renderlayer_mask & renderlayer_mask;
 }
 

@@ -3,6 +3,7 @@
 #include "objs/base/tuvo_event.h"
 #include "objs/base/tuvo_profiler.h"
 #include "objs/bind/tuvo_bind.h"
+#include "objs/constraint/tuvo_constraint.h"
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/physics/tuvo_physicobject.h"
@@ -45,8 +46,11 @@ void SkeletalMeshSetSkeleton(SkeletalMesh *mesh, Skeleton *skeleton) {
     SkeletalMeshSetBindPose(mesh);
 }
 
+Object *BoneGetObject(const Bone &bone) { return bone.skeletalmesh->object; }
+
 // Joints may have been replaced since the bones were made.
-const Bone *SkeletalMeshGetParentBone(const SkeletalMesh &mesh, const Bone &bone) {
+Bone *BoneGetParent(const Bone &bone) {
+    const SkeletalMesh &mesh = *bone.skeletalmesh;
     if (!mesh.skeleton) return nullptr;
     std::span<const int32_t> parents = SkeletonGetParents(mesh.skeleton);
     size_t parent = bone.index < parents.size() ? size_t(parents[bone.index]) : SIZE_MAX;
@@ -64,7 +68,7 @@ void SkeletalMeshSetBindPose(SkeletalMesh *mesh) {
         if (bone->index < joints.size()) bone->pose_matrix = joints[bone->index].bind_matrix;
     }
     for (Bone *bone : mesh->bones) {
-        const Bone *parent = SkeletalMeshGetParentBone(*mesh, *bone);
+        const Bone *parent = BoneGetParent(*bone);
         BoneDecomposeBasis(bone, parent ? mat4_mul(mat4_inverse(parent->pose_matrix), bone->pose_matrix)
                                         : bone->pose_matrix);
     }
@@ -98,35 +102,62 @@ static mat4 get_skin_matrix(const SkeletalMesh &mesh, const Bone &bone) {
     return mat4_is_finite(skin) ? skin : mat4();
 }
 
-// Bones without a body follow the nearest one above them that has one.
-static void follow_bodies(SkeletalMesh *mesh) {
+static mat4 get_pose(const Bone &bone) {
+    const Bone *parent = BoneGetParent(bone);
+    const mat4 &basis = bone.transform.basis_matrix;
+    return parent ? mat4_mul(parent->pose_matrix, basis) : basis;
+}
+
+// Bones that hang from one that leads follow it, unless they lead themselves.
+template <class Leads> static void follow(SkeletalMesh *mesh, Leads leads) {
     std::vector<bool> follows(mesh->bones.count);
     for (Bone *bone : mesh->bones) {
-        const Bone *parent = SkeletalMeshGetParentBone(*mesh, *bone);
-        if (bone->physicobject) {
-            PhysicObjectUpdate(bone->physicobject);
-        } else if (parent && follows[parent->index]) {
-            bone->pose_matrix = mat4_mul(parent->pose_matrix, bone->transform.basis_matrix);
-        } else {
-            continue;
-        }
+        const Bone *parent = BoneGetParent(*bone);
+        bool is_led = parent && follows[parent->index];
         follows[bone->index] = true;
+        if (leads(bone)) continue;
+        if (is_led) {
+            bone->pose_matrix = get_pose(*bone);
+        } else {
+            follows[bone->index] = false;
+        }
     }
 }
 
+void BonePoseChildren(Bone *moved) {
+    follow(moved->skeletalmesh, [&](const Bone *bone) { return bone == moved; });
+}
+
 static bool has_body(const Bone *bone) { return bone->physicobject; }
+
+static bool follow_body(Bone *bone) {
+    if (bone->physicobject) PhysicObjectUpdate(bone->physicobject);
+    return bone->physicobject;
+}
+
+// A chain that reaches for something asks the constraints of its bones itself.
+static void evaluate_constraints(const SkeletalMesh &mesh) {
+    for (Bone *bone : mesh.bones) {
+        for (Constraint *constraint : bone->constraints) {
+            if (!(constraint->flags & kConstraintEnabled) || bone->flags & kBoneSolved) continue;
+            ConstraintEvaluate(constraint);
+            BonePoseChildren(bone);
+        }
+    }
+}
 
 bool SkeletalMeshUpdatePose(SkeletalMesh *mesh, bool with_physics) {
     ProfilerZone zone("SkeletalMeshUpdatePose");
     RefHold hold;
     for (Bone *bone : mesh->bones) {
-        const Bone *parent = SkeletalMeshGetParentBone(*mesh, *bone);
-        const mat4 &basis = bone->transform.basis_matrix;
-        bone->pose_matrix = parent ? mat4_mul(parent->pose_matrix, basis) : basis;
+        bone->pose_matrix = get_pose(*bone);
+        bone->flags &= ~kBoneSolved;
     }
     ObjectRaise(mesh->object, kOnBegin);
+    evaluate_constraints(*mesh);
     ObjectRaise(mesh->object, kOnEnd);
-    if (with_physics && std::any_of(mesh->bones.begin(), mesh->bones.end(), has_body)) follow_bodies(mesh);
+    if (with_physics && std::any_of(mesh->bones.begin(), mesh->bones.end(), has_body))
+        follow(mesh, follow_body);
     bool has_moved = false;
     for (Bone *bone : mesh->bones) {
         mat4 skin = get_skin_matrix(*mesh, *bone);

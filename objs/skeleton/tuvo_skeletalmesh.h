@@ -32,8 +32,6 @@ void SkeletalMeshFollowSkeleton(SkeletalMesh *mesh);
 Bone *SkeletalMeshGetBone(const SkeletalMesh &mesh, const char *joint); // of the last joint of the name
 Bone *SkeletalMeshGetBoneAt(SkeletalMesh *mesh, uint16_t index);
 
-const Bone *SkeletalMeshGetParentBone(const SkeletalMesh &mesh, const Bone &bone); // null for a root
-
 // Makes the matrices of all bones, with physics also from what their bodies do. Gives whether one has moved.
 bool SkeletalMeshUpdatePose(SkeletalMesh *mesh, bool with_physics);
 // Puts the bent vertices in the place of the geometry's packed ones. False for a mesh that can't be bent.

@@ -1,4 +1,4 @@
-#include "objs/physics/tuvo_constraintkind.h"
+#include "objs/physics/tuvo_rigidkind.h"
 
 #include "objs/base/tuvo_profiler.h"
 #include "objs/bind/tuvo_bind.h"
@@ -204,7 +204,7 @@ template <class Built> static void set_frames(Built *built, const ConstraintEnds
     built->setFrames(ends.frameA, ends.frameB);
 }
 
-template <class Kind> static constexpr ConstraintKind kind(const char *member) {
+template <class Kind> static constexpr RigidKind kind(const char *member) {
     using Built =
         std::remove_pointer_t<decltype(build(std::declval<Kind>(), std::declval<ConstraintEnds>()))>;
     return {
@@ -225,7 +225,7 @@ template <class Kind> static constexpr ConstraintKind kind(const char *member) {
     };
 }
 
-const ConstraintKind constraint_kinds[kConstraintKinds] = {
+const RigidKind rigid_kinds[kRigidKinds] = {
     kind<BallConstraint>("ballconstraint"),     kind<FixedConstraint>("fixedconstraint"),
     kind<HingeConstraint>("hingeconstraint"),   kind<TwistConstraint>("twistconstraint"),
     kind<SliderConstraint>("sliderconstraint"), kind<GenericConstraint>("genericconstraint"),

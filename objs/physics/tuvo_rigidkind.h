@@ -11,7 +11,7 @@ struct ConstraintEnds {
     const btTypedConstraint *former = nullptr; // that the new one replaces; its springs rest where they did
 };
 
-struct ConstraintKind {
+struct RigidKind {
     const char *member; // of the constraint's data
     RigidConstraint *(*create)();
     void (*release)(RigidConstraint *constraint);
@@ -22,7 +22,7 @@ struct ConstraintKind {
     void (*write)(const RigidConstraint &constraint, LuaText *text);
 };
 
-extern const ConstraintKind constraint_kinds[kConstraintKinds]; // by RigidConstraintType
+extern const RigidKind rigid_kinds[kRigidKinds]; // by RigidConstraintType
 
 // The pivot and the rotation that make such a frame.
 void constraint_take_frame(const btTransform &frame, vec3 *pivot, vec3 *rotation);

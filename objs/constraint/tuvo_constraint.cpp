@@ -1,0 +1,111 @@
+#include "objs/constraint/tuvo_constraint.h"
+
+#include "objs/base/tuvo_rename.h"
+#include "objs/bind/tuvo_bind.h"
+#include "objs/object/tuvo_objectplace.h"
+
+static Constraint *constraint_new(Object *object, Bone *bone, const char *text, ConstraintType type) {
+    Constraint *constraint = new Constraint;
+    utils_parse_name_uid(constraint, text);
+    constraint->object = object;
+    constraint->bone = bone;
+    constraint->part_index = bone ? bone->index : -1;
+    constraint->data.type = type;
+    if (size_t(type) >= constraint_kinds.size()) return constraint;
+    constraint->kind = &constraint_kinds[size_t(type)];
+    constraint->data.settings = constraint->kind->settings->make();
+    return constraint;
+}
+
+Constraint::~Constraint() {
+    if (data.settings) kind->settings->free(data.settings);
+}
+
+void ConstraintFree(Constraint *constraint) {
+    if (constraint->data.settings)
+        LvmInvalidatePointer(constraint->data.settings, constraint->kind->settings->size);
+    RefFree(constraint);
+}
+
+Constraint *ObjectAddConstraint(Object *object, const char *text, ConstraintType type) {
+    return ListAddOwned(&object->constraints, constraint_new(object, nullptr, text, type), ConstraintFree);
+}
+
+Constraint *BoneAddConstraint(Bone *bone, const char *text, ConstraintType type) {
+    Object *object = BoneGetObject(*bone);
+    return ListAddOwned(&bone->constraints, constraint_new(object, bone, text, type), ConstraintFree);
+}
+
+bool ObjectRemoveConstraint(Object *object, Constraint *constraint) {
+    return ListFree(&object->constraints, constraint, ConstraintFree);
+}
+
+bool BoneRemoveConstraint(Bone *bone, Constraint *constraint) {
+    return ListFree(&bone->constraints, constraint, ConstraintFree);
+}
+
+void ConstraintSetName(Constraint *constraint, const char *name) {
+    const Bone *bone = constraint->bone;
+    ListRename(constraint, name, bone ? bone->constraints : constraint->object->constraints);
+}
+
+// Location, rotation and scale on their own, so that a sheared matrix comes back without its shear. Most
+// often nothing has to be blended, or taken apart.
+mat4 constraint_blend(const mat4 &from, const mat4 &to, float influence) {
+    if (influence == 1 && mat3_has_right_angles(mat4_get_mat3(to)))
+        return mat3_to_mat4(mat4_get_mat3(to), to.r3);
+    quat a = mat3_to_quat(mat4_get_axes(from)), b = mat3_to_quat(mat4_get_axes(to));
+    return mat4_set_loc_quat_scl(VecLerp(mat4_get_loc(from), mat4_get_loc(to), influence),
+                                 quat_blend(a, b, influence),
+                                 VecLerp(mat4_get_scl(from), mat4_get_scl(to), influence));
+}
+
+static mat4 evaluate_bone(Constraint *constraint, bool is_local) {
+    const mat4 &object = constraint->object->model_matrix;
+    mat4 &pose = constraint->bone->pose_matrix;
+    ConstraintPass pass = {constraint, is_local ? pose : mat4_mul(object, pose)};
+    mat4 wanted = constraint->kind->step(pass);
+    if (constraint->data.type == ConstraintType::kInverseKinematics) return wanted;
+    mat4 matrix = constraint_blend(pass.matrix, wanted, constraint->influence);
+    if (!is_local) {
+        vec3 scl = VecMap([](float x) { return std::fabs(x); }, mat4_get_scl(object));
+        matrix = mat4_mul(mat4_inverse(object), mat4_set_scl(matrix, scl));
+        if (!mat4_is_finite(matrix)) return pose; // the object has shrunk to nothing
+    }
+    return pose = matrix;
+}
+
+mat4 ConstraintEvaluate(Constraint *constraint) {
+    const ConstraintKind *kind = constraint->kind;
+    Object *object = constraint->object;
+    if (!kind) return constraint->bone ? constraint->bone->pose_matrix : object->model_matrix;
+    bool is_local = kind->is_local && kind->is_local(constraint->data.settings);
+    if (constraint->bone) return evaluate_bone(constraint, is_local);
+    is_local &= object->root != nullptr;
+    ConstraintPass pass = {constraint, is_local ? object->transform.basis_matrix : object->model_matrix};
+    mat4 wanted = kind->step(pass);
+    if (constraint->data.type == ConstraintType::kInverseKinematics) return wanted;
+    mat4 matrix = constraint_blend(pass.matrix, wanted, constraint->influence);
+    ObjectSetModel(object, is_local ? mat4_mul(ObjectGetRootMatrix(*object), matrix) : matrix);
+    return object->model_matrix;
+}
+
+void ObjectEvaluateConstraints(Object *object, bool after_physics) {
+    uint32_t wanted = kConstraintEnabled;
+    if (after_physics) wanted |= kConstraintAfterPhysics;
+    for (Constraint *constraint : object->constraints) {
+        if ((constraint->flags & (kConstraintEnabled | kConstraintAfterPhysics)) == wanted)
+            ConstraintEvaluate(constraint);
+    }
+}
+
+void ConstraintsWriteLua(const List<Constraint> &constraints, const char *owner, LuaText *text) {
+    for (const Constraint *constraint : constraints) {
+        std::string kind = ',' + std::to_string(int(constraint->data.type));
+        LuaTextAdd(text, "cst", std::string(owner) + ":AddConstraint", *constraint, kind);
+        ScriptSave(text, "cst", constraint);
+        if (!constraint->kind) continue;
+        LuaTextLocal(text, "dat", "cst.data.%s", constraint->kind->member);
+        script_save_record(text, "dat", *constraint->kind->settings->type, constraint->data.settings);
+    }
+}

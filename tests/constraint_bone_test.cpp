@@ -1,0 +1,150 @@
+// Constraints of bones, and chains of bones that reach for something.
+#include "objs/constraint/tuvo_constraint.h"
+#include "objs/object/tuvo_objecttext.h"
+#include "objs/object/tuvo_objectupdate.h"
+#include "objs/object/tuvo_scene.h"
+#include "objs/skeleton/tuvo_skeletalmesh.h"
+#include "tests/lib_fixture.h"
+#include "tests/script.h"
+
+// An arm along X, of links that are 1 long, at (10, 0, 0). Its last bone reaches for the goal.
+struct BoneConstraintTest : LibTest {
+    BoneConstraintTest() {
+        open_project();
+        EXPECT_EQ(run(R"(
+            Lib:AddAsset('level@7', Asset.AssetType.kScene)
+            scn = Scene.New('level')
+            function at(x, y, z) return Mat4:Translate(Mat4:Identity(), x, y, z) end
+            function arm(links)
+                Lib:AddAsset('bones'..links, Asset.AssetType.kSkeleton)
+                local skeleton = Skeleton.New('bones'..links)
+                skeleton:AllocJoints(links + 2)
+                for i = 0, links + 1 do skeleton:SetJoint(i, 'joint'..i, i - 1, at(i, 0, 0)) end
+                mesh = scn:AddSkeletalMesh('arm')
+                mesh:SetSkeleton(skeleton)
+                object = mesh.object
+                object.location, object.visible = Vec3:Set(10, 0, 0), true
+                hand = mesh:GetBoneAt(links)
+                reach = hand:AddConstraint('reach', Constraint.ConstraintType.kInverseKinematics)
+                reach.enabled, it = true, reach.data.inverse_kinematics
+                it.target, it.chain_length = goal.uid, links
+            end
+            function turn(bone, angle) bone.basis_matrix = Mat4:Rotate(bone.basis_matrix, angle, 0, 0, 1) end
+            -- where the bones are once the goal is there
+            function places(x, y, z)
+                goal.location = Vec3:Set(10 + x, y, z)
+                goal:Update(false, true)
+                object:Update(false, true)
+                local text = ''
+                for i = 0, mesh.bone_count - 1 do
+                    local place = mesh:GetBoneAt(i).pose_matrix.r3
+                    text = text..(' %.2f,%.2f,%.2f'):format(place.x, place.y, place.z):gsub('%-(0%.00)', '%1')
+                end
+                return text:sub(2)
+            end
+            -- how far the hand is from the goal, and how much the links have grown
+            function misses(x, y, z)
+                places(x, y, z)
+                local far = Vec3:Distance(Vec4:ToVec3(hand.pose_matrix.r3), Vec3:Set(x, y, z))
+                local grown = 0
+                for i = 1, mesh.bone_count - 1 do
+                    local a, b = mesh:GetBoneAt(i - 1).pose_matrix.r3, mesh:GetBoneAt(i).pose_matrix.r3
+                    grown = math.max(grown, math.abs(Vec3:Distance(Vec4:ToVec3(a), Vec4:ToVec3(b)) - 1))
+                end
+                return far, grown
+            end
+            goal = scn:AddEmpty('goal').uid and scn:GetObject('goal')
+            goal.visible = true
+            result = goal.name)"),
+                  "goal");
+    }
+};
+
+TEST_F(BoneConstraintTest, ReachForTheirTarget) {
+    run("arm(1)"); // aims
+    ExpectScripts({
+        {"places(0, 5, 0)", "0.00,0.00,0.00 0.00,1.00,0.00 0.00,2.00,0.00"},
+        {"places(0, 0, -0.5)", "0.00,0.00,0.00 0.00,0.00,-1.00 0.00,0.00,-2.00"},
+        {"places(-3, 0, 0)", "0.00,0.00,0.00 -1.00,0.00,0.00 -2.00,0.00,0.00"},
+        {"places(0, 0, 0)", "0.00,0.00,0.00 1.00,0.00,0.00 2.00,0.00,0.00"},
+        {"hand.flags", "131078"},
+    });
+    run("arm(2)"); // a straight one bends upwards
+    ExpectScripts({
+        {"places(1.2, 0, 0)", "0.00,0.00,0.00 0.60,0.00,0.80 1.20,0.00,0.00 1.80,0.00,-0.80"},
+        {"places(0, 9, 0)", "0.00,0.00,0.00 0.00,1.00,0.00 0.00,2.00,0.00 0.00,3.00,0.00"},
+        {"places(0, 1.2, 0)", "0.00,0.00,0.00 0.00,0.60,0.80 0.00,1.20,0.00 0.00,1.80,-0.80"},
+    });
+    run("turn(mesh:GetBoneAt(1), 30)"); // and a bent one as it is bent
+    ExpectScripts({
+        {"places(1.2, 0, 0)", "0.00,0.00,0.00 0.60,-0.80,0.00 1.20,0.00,0.00 1.80,0.80,0.00"},
+        {"places(1.2, 0, 0)", "0.00,0.00,0.00 0.60,-0.80,0.00 1.20,0.00,0.00 1.80,0.80,0.00"},
+    });
+    for (const char *solver :
+         {"arm(2) it.generic_solver = true", "arm(5)", "arm(5) it.continuous = true", "arm(2)"}) {
+        run(std::string(solver) + " it.max_iterations = 50");
+        for (const char *goal : {"1, 1, 0.5", "0.3, -1, 1", "1, 0, 0", "-1, 0, 0", "0, 0, 1.5"}) {
+            std::string code = std::string("return (function() local far, grown = misses(") + goal +
+                               ") return (far < 0.01 and grown < 0.001) or far..' '..grown end)()";
+            EXPECT_EQ(RunScript(lvm->state, code), "true") << solver << ' ' << goal;
+        }
+    }
+    run("it.max_iterations, it.generic_solver = 0, true");
+    ExpectScripts({{"places(0, 1, 0)", "0.00,0.00,0.00 1.00,0.00,0.00 2.00,0.00,0.00 3.00,0.00,0.00"}});
+}
+
+TEST_F(BoneConstraintTest, ReachAsTheySay) {
+    run("arm(2)");
+    ExpectScripts({
+        {"return (function() it.position_weight = 0 return places(0, 2, 0) end)()",
+         "0.00,0.00,0.00 1.00,0.00,0.00 2.00,0.00,0.00 3.00,0.00,0.00"},
+        {"return (function() it.position_weight, it.weight_nlerp = 0.5, true return places(0, 2, 0) end)()",
+         "0.00,0.00,0.00 0.71,0.71,0.00 1.41,1.41,0.00 2.12,2.12,0.00"},
+        // The forearm lies as the target does, and the upper arm brings it there.
+        {"return (function() it.position_weight, it.rotation_weight = 1, 1 return places(0, 1, 0) end)()",
+         "0.00,0.00,0.00 -0.71,0.71,0.00 0.29,0.71,0.00 1.29,0.71,0.00"},
+        {"return (function() it.rotation_weight, it.joint_rotations, it.stretch_node = 0, false, true return places(0, 2, 0) end)()",
+         "0.00,0.00,0.00 0.00,1.00,0.00 0.00,2.00,0.00 1.00,2.00,0.00"},
+        {"return (function() it.joint_rotations, it.rotate_node, it.align_node = true, true, true return places(0, 2, 0) end)()",
+         "0.00,0.00,0.00 0.00,1.00,0.00 0.00,2.00,0.00 1.00,2.00,0.00"},
+        {"return (function() reach.influence = 0 return places(0, 2, 0) end)()",
+         "0.00,0.00,0.00 1.00,0.00,0.00 2.00,0.00,0.00 3.00,0.00,0.00"},
+        {"return (function() reach.influence, it.target = 1, 5 return places(0, 2, 0) end)()",
+         "0.00,0.00,0.00 1.00,0.00,0.00 2.00,0.00,0.00 3.00,0.00,0.00"},
+        {"hand.flags", "131074"},
+        // No place in the world leads to one in an object without extent.
+        {"return (function() it.target, object.scale = goal.uid, Vec3:Set(0, 0, 0) return places(0, 2, 0) end)()",
+         "0.00,0.00,0.00 1.00,0.00,0.00 2.00,0.00,0.00 3.00,0.00,0.00"},
+    });
+}
+
+TEST_F(BoneConstraintTest, BonesFollowThoseAboveThem) {
+    run(R"(arm(2) reach.enabled = false
+        local cst = mesh:GetBoneAt(1):AddConstraint('up', Constraint.ConstraintType.kOffsetLocation)
+        cst.enabled, up = true, cst.data.offset_location
+        up.offset = Vec3:Set(0, 0, 1))");
+    ExpectScripts({
+        {"places(0, 2, 0)", "0.00,0.00,0.00 1.00,0.00,1.00 2.00,0.00,1.00 3.00,0.00,1.00"},
+        {"hand:GetConstraintAt(0).part_index..hand.constraint_count..mesh:GetBoneAt(0).constraint_count",
+         "210"},
+        // In the world the object's scale counts, and mirrored objects stay as they are.
+        {"return (function() object.scale = Vec3:Set(2, 2, 2) return places(0, 2, 0) end)()",
+         "0.00,0.00,0.00 1.00,0.00,0.50 2.00,0.00,0.50 3.00,0.00,0.50"},
+        {"return (function() object.scale = Vec3:Set(-1, -1, -1) return places(0, 2, 0) end)()",
+         "0.00,0.00,0.00 1.00,0.00,-1.00 2.00,0.00,-1.00 3.00,0.00,-1.00"},
+        {"return (function() up.local_space = true return places(0, 2, 0) end)()",
+         "0.00,0.00,0.00 1.00,0.00,1.00 2.00,0.00,1.00 3.00,0.00,1.00"},
+        // Once more after the chain has bent, and not twice.
+        {"return (function() object.scale, reach.enabled = Vec3:Set(1, 1, 1), true return places(0, 2, 0) end)()",
+         "0.00,0.00,0.00 0.00,1.00,1.00 0.00,2.00,1.00 0.00,3.00,1.00"},
+    });
+    // The hand of the copy reaches for what the hand of the original does.
+    run("copy = object:Duplicate(7806).data.skeletalmesh");
+    ExpectScripts({
+        {"copy:GetBoneAt(2):GetConstraint('reach').data.inverse_kinematics.target == goal.uid", "true"},
+        {"copy:GetBoneAt(1):GetConstraint('up').data.offset_location.offset.z", "1"},
+        {"object:Duplicate(2).data.skeletalmesh:GetBoneAt(1).constraint_count", "0"},
+        {"return (function() mesh:SetSkeleton(nil) return pcall(function() return up.offset end) end)()",
+         "false"},
+    });
+}
