@@ -16,7 +16,7 @@
 #include "objs/object/tuvo_objectgrid.h"
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_objectupdate.h"
-#include "objs/scene/tuvo_sceneray.h"
+#include "objs/sensor/tuvo_sceneray.h"
 #include "tests/window.h"
 #include "tests/written.h"
 #include "wrap/tuvo_modules.h"
