@@ -90,8 +90,8 @@ struct DemoTest : testing::Test, TestFolder {
     void save_all(const char *precompile) {
         EXPECT_EQ(work(std::string("Lib.precompile = ") + precompile + R"(
             Lib:GetScene("orrery")
-            for _, type in ipairs{"Scene", "Material", "Shader", "Texture", "Cubemap", "Mesh", "Skeleton", "Script", "Controller",
-                                "ParticleNetwork"} do
+            for _, type in ipairs{"Scene", "Material", "Shader", "Texture", "Cubemap", "Mesh", "Skeleton", "Script",
+                                "Controller", "ParticleNetwork", "Fracture"} do
                 type = Asset.AssetType["k" .. type]
                 for i = 0, Lib:GetAssetCount(type) - 1 do Asset.Save(Lib:GetAssetAt(type, i)) end
             end)"),
@@ -536,6 +536,59 @@ TEST_F(DemoTest, ABeetleWalksToTheLatestMarbleRoundTheOthers) {
             App:Stop()
         end))";
     const char *expected = "seen: beetle beetle nothing beetle beside there there";
+    EXPECT_THAT(play(watch), testing::HasSubstr(expected));
+    save_all("false");
+    EXPECT_THAT(play(watch), testing::HasSubstr(expected));
+}
+
+// A marble breaks the bowl: then there is white among the blue.
+TEST_F(DemoTest, TheBowlBreaksAndIsWholeAgainOnceItIsLoaded) {
+    const char *watch = R"(
+        local scene
+        local function wait(frames, seconds)
+            for _ = 1, frames do
+                App.stats.time_scale, App.stats.app_time = 0, App.stats.app_time + seconds
+                coroutine.yield()
+            end
+        end
+
+        local function look()
+            local left, bottom = project(Vec3:Set(-2.2, -3.8, 0))
+            local right, top = project(Vec3:Set(-0.4, -2.2, 0))
+            local blue, white = 0, 0
+            for y = bottom, top, 6 do
+                for x = left, right, 6 do
+                    local color = Gfx:ReadPixels(x, y)
+                    if color.z > 40 and color.z > 1.3 * color.x then
+                        blue = blue + 1
+                    elseif color.x > 150 and color.z > 0.8 * color.x then
+                        white = white + 1
+                    end
+                end
+            end
+            return blue, white
+        end
+
+        OnDisplay = coroutine.wrap(function()
+            scene = App:GetScene("orrery")
+            wait(5, 0.1)
+            local blue, white = look()
+            local seen = "seen:" .. (blue > 150 and white < 10 and " whole" or (" %d blue %d white"):format(blue, white))
+            local x, y = project(Vec3:Set(-1.3, -3.4, 0.35))
+            os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
+            local count = scene.object_count
+            while scene.object_count == count do coroutine.yield() end
+            wait(20, 0.1)
+            blue, white = look()
+            seen = seen .. (white > 25 and " broken" or (" %d blue %d white"):format(blue, white))
+            wait(10, 0.5)
+            local before = {look()}
+            wait(2, 0.5)
+            blue, white = look()
+            print(seen .. (blue == before[1] and white == before[2] and " at rest" or " in motion"))
+            App:Stop()
+        end))";
+    const char *expected = "seen: whole broken at rest";
     EXPECT_THAT(play(watch), testing::HasSubstr(expected));
     save_all("false");
     EXPECT_THAT(play(watch), testing::HasSubstr(expected));
