@@ -281,14 +281,8 @@ static mat4 follow_limits(const Pass &pass, const FollowLimitsConstraint &settin
     float square = VecSquaredLength(way);
     float part = square > 0 ? MathClamp(VecDot(place - origin, way) / square, 0.0f, 1.0f) : 0;
     place = VecLerp(place, origin + way * part, settings.weight);
-
-    vec3 min = RouteGetPointAt(&route, 0).point, max = min;
-    for (uint16_t i = RouteGetPointCount(&route); i-- > 1;) {
-        vec3 point = RouteGetPointAt(&route, i).point;
-        min = VecMin(min, point);
-        max = VecMax(max, point);
-    }
-    return mat4_set_loc(pass.matrix, VecMax(min, VecMin(max, place)));
+    return mat4_set_loc(pass.matrix,
+                        VecMax(RouteGetMinBounds(&route), VecMin(RouteGetMaxBounds(&route), place)));
 }
 
 // Moves what the constraint remembers towards the value. Frames that take longer than the rate lead beyond
