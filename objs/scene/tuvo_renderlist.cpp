@@ -143,10 +143,6 @@ static void copy_from_layer_before(RenderLayer *layer) {
     if (index > 0) layer->renderlist = layer->scene->renderlayers[size_t(index - 1)]->renderlist;
 }
 
-static bool is_tested(const RenderLayer &layer) {
-    return layer.occlusion_mask & ObjectGetKind(ObjectType::kOccluder).mask && glBeginQuery;
-}
-
 void RenderListBuild(RenderLayer *layer, const Camera &camera) {
     if (layer->sorting_method == kBlit) return copy_from_layer_before(layer);
     layer->renderlist.clear();
