@@ -279,6 +279,41 @@ TEST_F(DemoTest, OpensWithAShotAndTheMothFollowsTheLamp) {
     EXPECT_THAT(play(watch), testing::HasSubstr(expected));
 }
 
+TEST_F(DemoTest, AChosenPlanetShowsItsName) {
+    EXPECT_THAT(play(R"(
+        local scene, name
+        -- How much of the letters' colour there is around the name's place.
+        local function ink()
+            local x, y = project(Vec4:ToVec3(name.model_matrix.r3))
+            local count = 0
+            for right = -100, 100, 2 do
+                for up = -24, 24, 2 do
+                    local color = Gfx:ReadPixels(x + right, y + up)
+                    if color.x > 215 and color.y > 190 and color.z > 140 then count = count + 1 end
+                end
+            end
+            return count
+        end
+        local function click(x, y, written)
+            os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
+            while (name.data.text.string or "") ~= written do coroutine.yield() end
+        end
+        OnDisplay = coroutine.wrap(function()
+            scene = App:GetScene("orrery")
+            name = scene:GetObject("name")
+            wait_until(7)
+            local x, y = project(Vec4:ToVec3(scene:GetObject("mars").model_matrix.r3))
+            click(x, y, "MARS")
+            for _ = 1, 42 do coroutine.yield() end -- on the way there
+            local written = ink()
+            click(10, 1070, "")
+            coroutine.yield()
+            print(written > 100 and ink() < written / 10 and "written and gone" or written .. " " .. ink())
+            App:Stop()
+        end))"),
+                testing::HasSubstr("written and gone"));
+}
+
 // Above the lamp, where nothing else is bright.
 TEST_F(DemoTest, TheLampGivesOffSparksThatRiseAndRedden) {
     const char *watch = R"(
@@ -391,6 +426,47 @@ TEST_F(DemoTest, ThePlayerGoesToAPlanetLooksAroundAndStartsTheClockwork) {
             end
         end)"),
                 testing::HasSubstr("arrived"));
+}
+
+// The player looks at Mars through the lens, in the middle of the picture. Then Venus comes before the camera.
+TEST_F(DemoTest, ALensFollowsThePlanetAndASecondCameraTakesOver) {
+    const char *watch = R"(
+        local seen = "seen:"
+        local function look()
+            local color = Gfx:ReadPixels(960, 540)
+            seen = seen .. (color.x > color.y + color.z and " mars" or " another")
+        end
+        OnDisplay = coroutine.wrap(function()
+            local scene = App:GetScene("orrery")
+            local mars, venus = scene:GetObject("mars"), scene:GetObject("venus")
+            local lens, camera = scene:GetObject("lens"), scene:GetObject("camera")
+            wait_until(1)
+            local x, y = project(mars.model_matrix.r3)
+            os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
+            while Vec3:Distance(lens.location, Vec4:ToVec3(mars.model_matrix.r3)) > 1 do
+                holds(1)
+                coroutine.yield()
+            end
+            for _, seconds in ipairs{3, 5, 7} do
+                wait_until(seconds)
+                wait_until(seconds)
+                look()
+            end
+            lens.visible = false -- from now on with the eye alone
+            scene:GetObject("glass").visible = false
+            for _, part in ipairs{0.3, 5} do
+                venus:Detach()
+                venus.location = Vec3:Lerp(Vec4:ToVec3(camera.model_matrix.r3), Vec4:ToVec3(mars.model_matrix.r3), part)
+                wait_until(7)
+                look()
+            end
+            print(seen)
+            App:Stop()
+        end))";
+    const char *expected = "seen: mars mars mars mars mars";
+    EXPECT_THAT(play(watch), testing::HasSubstr(expected));
+    save_all("false");
+    EXPECT_THAT(play(watch), testing::HasSubstr(expected));
 }
 
 // It sets off from (4.4, -4.4) and goes 1.5 units a second. Each time that it is looked for, it is where its

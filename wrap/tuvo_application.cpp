@@ -38,6 +38,7 @@ static vec3 no_reading(AppEvent *) { return {}; }
 static const ScriptMember kAppEvent[] = {
     number("type", &AppEvent::type, kReadOnly),
     number("material_pass", &AppEvent::material_pass, kReadOnly),
+    number("framebuffer_pass", &AppEvent::framebuffer_pass, kReadOnly),
     reference("scene", &AppEvent::scene),
     reference("renderlayer", &AppEvent::renderlayer),
     reference("camera", &AppEvent::camera),
@@ -45,6 +46,7 @@ static const ScriptMember kAppEvent[] = {
     reference("actor", &AppEvent::actor),
     reference("sensor", &AppEvent::sensor),
     number("lod_index", &AppEvent::lod_index, kReadOnly),
+    number("face", &AppEvent::face, kReadOnly),
     reference("material", &AppEvent::material),
     reference("particleemitter", &AppEvent::particleemitter),
     reference("particles", &AppEvent::particles),
@@ -55,6 +57,7 @@ static const ScriptMember kAppEvent[] = {
     reference("actionclip", &AppEvent::actionclip),
     reference("sequence", &AppEvent::sequence),
     reference("strip", &AppEvent::strip),
+    reference("video", &AppEvent::video),
     view("contact", &AppEvent::contact, kReadOnly),
     number("touche_count", &AppEvent::touche_count, kReadOnly),
     property("accelerometer", no_reading),

@@ -32,7 +32,7 @@ static const ScriptMember kEnergyField[] = {
     number("strength", &EnergyField::strength).saved(),
     number("influence", &EnergyField::influence).saved(),
     number("tunnel_resolution", &EnergyField::tunnel_resolution).saved(),
-    text("filter", &EnergyField::filter, kReadWrite).saved(),
+    text("filter", &EnergyField::filter, kReadWrite).expects("char *").saved(),
     method("SetTunnelTrack", EnergyFieldSetTunnelTrack).expects("unsigned char const,").saved(write_tunnel),
     method("SetBoundsType", EnergyFieldSetBoundsType).expects("CollisionBounds const").saved(write_shape),
     view("shape", &EnergyField::shape, kReadOnly),

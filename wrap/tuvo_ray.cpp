@@ -33,7 +33,7 @@ static const ScriptMember kSceneRayConfig[] = {
     number("precision", &SceneRayConfig::precision).expects("Precision").saved(),
     number("cull_face", &SceneRayConfig::cull_face).saved(),
     flags("inclusion_mask", &SceneRayConfig::inclusion_mask).saved_without(0, fMeshes),
-    text("filter", &SceneRayConfig::filter, kReadWrite).saved(),
+    text("filter", &SceneRayConfig::filter, kReadWrite).expects("char *").saved(),
 };
 
 static const ScriptMember kWorldRayConfig[] = {

@@ -31,7 +31,7 @@ static const ScriptMember kSensor[] = {
     bit<kSensorEnabled>("enabled", &Sensor::flags),
     bit<kSensorGlobal>("global", &Sensor::flags),
     flags("inclusion_mask", &Sensor::inclusion_mask).expects("InclusionMask").saved(),
-    text("filter", &Sensor::filter, kReadWrite).saved(),
+    text("filter", &Sensor::filter, kReadWrite).expects("char *").saved(),
     method("GetVolume", SensorGetVolume),
     method("GetVolumeAt", get_volume_at),
 };

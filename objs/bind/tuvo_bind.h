@@ -60,10 +60,10 @@ struct ScriptMember {
     void (*setter)() = nullptr;                           // or a method's function
     void (*read)(const ScriptAccessCall &call) = nullptr; // pushes one value
     bool (*write)(const ScriptAccessCall &call,
-                  int value_index) = nullptr; // false when the value doesn't fit
+                  int value_index) = nullptr;                        // false when the value doesn't fit
     bool (*store)(const ScriptAccessCall &call, int value_index) = nullptr; // write, in front of then()
-    int (*call)(lua_State *L, const ScriptMethod *method) = nullptr;        // methods only
-    std::span<const ScriptArgument> arguments;                              // a setter's one, a method's all
+    int (*call)(lua_State *L, const ScriptMethod *method) = nullptr; // methods only
+    std::span<const ScriptArgument> arguments;                       // a setter's one, a method's all
     const ScriptType *type = nullptr;
     void (*rewrite)(const ScriptMember &row, void *value) = nullptr; // live members: to the setter once more
     const char *expected = nullptr; // replaces the derived type texts in messages; ',' between a method's
@@ -179,6 +179,12 @@ template <const auto &Rows> inline constexpr auto kScriptConstants = [] {
     return constants;
 }();
 
+// Flags of which each is the next bit, from the lowest on.
+template <class... Names> constexpr std::array<ScriptConstant, sizeof...(Names)> script_bits(Names... names) {
+    int32_t bit = 0;
+    return {ScriptConstant{names, int32_t(1u << bit++)}...};
+}
+
 // An enumeration or a set of flags: a class of constants, "_kState", behind the module variable "State".
 struct ScriptGroup {
     const char *name;
@@ -190,14 +196,11 @@ struct ScriptGroup {
 struct ScriptVariable {
     const char *name;
     const ScriptType *type;
-    const void *(*find)();
-    bool is_static = false;
+    const void *(*find)() = nullptr; // null for a class that needs no record: its rows know their places
 };
 
-// A class without fields whose one instance only carries methods: Vec3 for _Vec3.
-template <class T> ScriptVariable companion(const char *name) {
-    return {name, &script_type<T>, []() -> const void * { return &script_type<T>; }, true};
-}
+// A class whose one instance carries methods: Vec3 for _Vec3.
+template <class T> ScriptVariable companion(const char *name) { return {name, &script_type<T>}; }
 
 // The record that an engine variable points to: App for app.
 template <auto &Record> ScriptVariable singleton(const char *name) {
@@ -412,23 +415,21 @@ ScriptMember bit(const char *name, Where where, ScriptAccess access = kReadWrite
     return row;
 }
 
-// A text field. What is too long for it is cut, and nil leaves it empty.
+// A fixed text field. What doesn't fit is cut.
 template <class Where> ScriptMember text(const char *name, Where where, ScriptAccess access = kReadOnly) {
     using Field = typename script_field<Where>::type;
-    ScriptMember row = script_writable<const char *>(script_row(name, where), access).expects("char *");
+    ScriptMember row = script_writable<const char *>(script_row(name, where), access);
     row.read = [](const ScriptAccessCall &call) { lua_pushstring(call.L, call.field<Field>()); };
     row.save_value = [](const ScriptSaving &saving) {
         const char *text = saving.field<Field>();
         script_save(saving, text);
     };
-    if constexpr (std::is_array_v<Field>) { // others are for kReadOnly
-        row.write = [](const ScriptAccessCall &call, int value_index) {
-            const char *value;
-            if (!ScriptPass<const char *>::take(call.L, value_index, call.options, &value)) return false;
-            utils_copy_text(call.field<Field>(), value ? value : "");
-            return true;
-        };
-    }
+    row.write = [](const ScriptAccessCall &call, int value_index) {
+        std::string_view value;
+        if (!ScriptPass<std::string_view>::take(call.L, value_index, call.options, &value)) return false;
+        utils_copy_text(call.field<Field>(), value);
+        return true;
+    };
     return row;
 }
 
