@@ -110,10 +110,11 @@ static void draw_items(RenderLayer *layer, const DrawView &view) {
     }
 }
 
-// A camera that has something before it gives way to another, for the whole view.
-static Camera *choose_camera(Camera *asked) {
-    if (asked == app_view.asked) return app_view.camera;
-    return asked && CameraHasHitRay(asked) ? CameraGetChildCamera(asked) : asked;
+// A camera that has something before it gives way to another, for as long as the view stays open.
+static Camera *choose_camera(Camera *camera) {
+    if (!camera) return nullptr;
+    if (camera == app_view.asked) return app_view.camera;
+    return CameraHasHitRay(camera) ? CameraGetChildCamera(camera) : camera;
 }
 
 // What the layer is seen through: its own camera or, without one, that of the layer before.
@@ -153,6 +154,7 @@ void RenderLayerDraw(RenderLayer *layer) {
     if (!camera) return;
     ViewLoadMatrices();
     if (!app_view.is_capture) ProbesUpdate(*layer, camera);
+    if (!app_view.camera) return; // their scripts have removed it
     RenderListBuild(layer, *camera);
     do {
         tell_camera_of_draw();

@@ -60,9 +60,14 @@ struct FieldView {
     }
 };
 
+static bool is_tested(const RenderLayer &layer) {
+    return layer.occlusion_mask & ObjectGetKind(ObjectType::kOccluder).mask && glBeginQuery &&
+           glRenderbufferStorageMultisample;
+}
+
 static bool belongs_to(const RenderLayer &layer, const Object &object) {
     static constexpr uint32_t kTested = kObjectVisible | kObjectCreated | kObjectRemoved;
-    return object.renderlayer_mask & layer.cap &&
+    return object.renderlayer_mask & uint32_t(layer.cap) &&
            (object.flags & kTested) == (kObjectVisible | kObjectCreated);
 }
 
@@ -78,10 +83,6 @@ static void consider(RenderLayer *layer, Object *object, const Camera &camera, F
     }
     int lod = is_shown ? ObjectSelectLOD(*object, camera) : -1;
     if (lod >= 0) layer->renderlist.push_back({object, lod, 0});
-}
-
-static bool is_tested(const RenderLayer &layer) {
-    return layer.occlusion_mask & ObjectGetKind(ObjectType::kOccluder).mask && glBeginQuery;
 }
 
 static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_view,
