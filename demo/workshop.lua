@@ -232,12 +232,13 @@ local function moth()
     return shape
 end
 
-local function save_moth_joints(name, mesh)
+-- Each has a name, the joint that it hangs from and its place on the X axis.
+local function save_joints(name, mesh, joints)
     local skeleton = Skeleton.New(find_asset(name, Asset.AssetType.kSkeleton))
-    skeleton:AllocJoints(3)
-    skeleton:SetJoint(0, "body", -1, Mat4:Identity())
-    skeleton:SetJoint(1, "left wing", 0, Mat4:Translate(Mat4:Identity(), -kWingRoot, 0, 0))
-    skeleton:SetJoint(2, "right wing", 0, Mat4:Translate(Mat4:Identity(), kWingRoot, 0, 0))
+    skeleton:AllocJoints(#joints)
+    for i, joint in ipairs(joints) do
+        skeleton:SetJoint(i - 1, joint[1], joint[2], Mat4:Translate(Mat4:Identity(), joint[3], 0, 0))
+    end
     skeleton:SetMesh(mesh)
     Asset.Save(skeleton.asset)
 end
@@ -259,16 +260,6 @@ local function lens_arm()
         end
     end
     return shape
-end
-
-local function save_lens_joints(name, mesh)
-    local skeleton = Skeleton.New(find_asset(name, Asset.AssetType.kSkeleton))
-    skeleton:AllocJoints(3)
-    for i, joint in ipairs{"upper", "lower", "hand"} do
-        skeleton:SetJoint(i - 1, joint, i - 2, Mat4:Translate(Mat4:Identity(), (i - 1) * kRod, 0, 0))
-    end
-    skeleton:SetMesh(mesh)
-    Asset.Save(skeleton.asset)
 end
 
 -- Changes the points that the shape has got since it had so many: sizes them along each axis, then moves them.
@@ -591,10 +582,12 @@ for i, teeth in ipairs{12, 16, 24, 32, 36} do
     save_mesh("meshes/gear" .. teeth .. "@" .. 71 + i, gear(teeth))
 end
 save_mesh("meshes/cloth@79", cloth(2.2, 12))
-save_moth_joints("meshes/moth@78", save_mesh("meshes/moth@77", moth()))
+save_joints("meshes/moth@78", save_mesh("meshes/moth@77", moth()),
+            {{"body", -1, 0}, {"left wing", 0, -kWingRoot}, {"right wing", 0, kWingRoot}})
 save_mesh("meshes/beetle@89", beetle())
 save_mesh("meshes/key@90", key())
 save_mesh("meshes/bowl@130", turned(32, bowl))
-save_lens_joints("meshes/lens_arm@104", save_mesh("meshes/lens_arm@103", lens_arm()))
+save_joints("meshes/lens_arm@104", save_mesh("meshes/lens_arm@103", lens_arm()),
+            {{"upper", -1, 0}, {"lower", 0, kRod}, {"hand", 1, 2 * kRod}})
 save_mesh("meshes/lens@101", turned(48, arc(1, 0, 0.05, 0, 360, 10)))
 save_mesh("meshes/glass@102", turned(48, {{0.98, 0}, {0, 0}}))

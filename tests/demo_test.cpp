@@ -481,6 +481,47 @@ TEST_F(DemoTest, ThePlayerGoesToAPlanetLooksAroundAndStartsTheClockwork) {
                 testing::HasSubstr("arrived"));
 }
 
+// The player looks at Mars through the lens, in the middle of the picture. Then Venus comes before the camera.
+TEST_F(DemoTest, ALensFollowsThePlanetAndASecondCameraTakesOver) {
+    const char *watch = R"(
+        local seen = "seen:"
+        local function look()
+            local color = Gfx:ReadPixels(960, 540)
+            seen = seen .. (color.x > 1.4 * color.y and " mars" or " another")
+        end
+        OnDisplay = coroutine.wrap(function()
+            local scene = App:GetScene("orrery")
+            local mars, venus = scene:GetObject("mars"), scene:GetObject("venus")
+            local lens, camera = scene:GetObject("lens"), scene:GetObject("camera")
+            wait_until(1)
+            local x, y = project(mars.model_matrix.r3)
+            os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
+            while Vec3:Distance(lens.location, Vec4:ToVec3(mars.model_matrix.r3)) > 1 do
+                holds(1)
+                coroutine.yield()
+            end
+            for _, seconds in ipairs{3, 5, 7} do
+                wait_until(seconds)
+                wait_until(seconds)
+                look()
+            end
+            lens.visible = false -- from now on with the eye alone
+            scene:GetObject("glass").visible = false
+            for _, part in ipairs{0.3, 5} do
+                venus:Detach()
+                venus.location = Vec3:Lerp(Vec4:ToVec3(camera.model_matrix.r3), Vec4:ToVec3(mars.model_matrix.r3), part)
+                wait_until(7)
+                look()
+            end
+            print(seen)
+            App:Stop()
+        end))";
+    const char *expected = "seen: mars mars mars mars mars";
+    EXPECT_THAT(play(watch), testing::HasSubstr(expected));
+    save_all("false");
+    EXPECT_THAT(play(watch), testing::HasSubstr(expected));
+}
+
 // It sets off from (4.4, -4.4) and goes 1.5 units a second. Each time that it is looked for, it is where its
 // green back is to be seen.
 TEST_F(DemoTest, ABeetleWalksToTheLatestMarbleRoundTheOthers) {

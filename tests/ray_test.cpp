@@ -3,33 +3,20 @@
 #include "objs/physics/tuvo_world.h"
 #include "objs/sensor/tuvo_ray.h"
 #include "tests/navigation_fixture.h"
-#include "tests/scene_fixture.h"
-#include "tests/script.h"
+#include "tests/sensor_fixture.h"
 #include "tests/written.h"
 
 // A ray looks down on a floor, from 10 above it.
-struct RayTest : SceneTest {
+struct RayTest : SensorTest {
     RayTest() {
         run(R"(
-            function place(object, x, y, z)
-                object.visible, object.renderlayer_mask = true, 1
-                object.scale, object.location = Vec3:Set(1, 1, 1), Vec3:Set(x, y, z)
-                object:Update(false, true)
-                return object
-            end
-            floor = place(scn:AddEmpty('floor'), 0, 0, -1)
+            floor = put('floor', 0, 0, -1)
             ray = scn:AddRay('ray', Ray.RayType.kSceneRay)
             place(ray.object, 0, 0, 10)
             ray.fps, ray.length = 0, 20
             ray.config.scene.inclusion_mask, ray.config.scene.precision = 1, 1)");
         ray = ObjectGetData<Ray>(SceneGetObject(*scene, "ray"));
         listen(&ray->object->handler, {kOnHit});
-    }
-    ~RayTest() override { app_run.stats = {}; }
-    std::string update(float seconds = 1) {
-        app_run.stats.app_time += seconds;
-        SceneUpdate(scene);
-        return take_heard();
     }
     Ray *ray;
 };

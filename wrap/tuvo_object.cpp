@@ -3,6 +3,7 @@
 #include "objs/object/tuvo_objectshape.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_objectupdate.h"
+#include "objs/object/tuvo_scenetree.h"
 #include "objs/sensor/tuvo_sensor.h"
 #include "wrap/tuvo_adders.h"
 #include "wrap/tuvo_constraints.h"
@@ -62,6 +63,16 @@ static bool attach(Object *object, Object *parent, Bone *bone) {
     return parent ? ObjectAttach(object, parent, bone) : ObjectDetach(object);
 }
 
+// Who reads it may write into it.
+static ScriptMember model_matrix() {
+    ScriptMember row = script_with_setter(view("model_matrix", &Object::model_matrix), ObjectSetModel);
+    row.read = [](const ScriptAccessCall &call) {
+        ObjectReportPlace(static_cast<Object *>(call.record));
+        script_push_part(call, &call.field<mat4>());
+    };
+    return row.expects("mat4 *");
+}
+
 static constexpr uint32_t kPassing = kObjectGridViewer | kObjectCreated | kObjectDetachFirst | kObjectRemoved;
 
 static const std::vector<ScriptMember> kOwn = Adders::add_methods(Variables::add_accessors(
@@ -93,7 +104,7 @@ static const std::vector<ScriptMember> kOwn = Adders::add_methods(Variables::add
         script_with_setter(view("basis_matrix", at(&Object::transform, &Transform::basis_matrix)),
                            ObjectSetBasis)
             .expects("mat4 *"),
-        view("model_matrix", &Object::model_matrix),
+        model_matrix(),
         number("uid", &Object::uid, kReadOnly),
 
         method("MoveToScene", ObjectMoveToScene),

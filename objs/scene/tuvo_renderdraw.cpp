@@ -119,13 +119,14 @@ static Camera *choose_camera(Camera *camera) {
 
 // What the layer is seen through: its own camera or, without one, that of the layer before.
 static void open_view(const RenderLayer &layer) {
+    if (app_view.is_capture) return;
     bool has_picture = MaterialIsUsable(layer.material); // which needs no camera
     RefOf<Camera> asked = layer.camera || has_picture ? layer.camera : app_view.asked;
     RefOf<Camera> camera = choose_camera(asked);
     RefOf<Object> eye = layer.place;
     if (!eye && camera) eye = layer.camera ? camera->object : +app_view.eye;
     bool is_open = camera == app_view.camera && eye == app_view.eye && !layer.material;
-    if (app_view.is_capture || is_open) return;
+    if (is_open) return;
     ViewEnd();
     if (!camera || !eye) return;
     ViewBegin(camera, eye);
