@@ -80,3 +80,44 @@ TEST_F(RouteTest, ComesBackAsItWasSaved) {
     run("scn:RemoveObject(nil,false) " + saved + " _G.copy=scn:GetObjectAt(scn.object_count-1).data.route");
     ExpectScripts({{"copy.pathfinding.flags", "18"}, {"copy.length", "16"}, {"copy:BuildPath()", "true"}});
 }
+
+TEST_F(RouteTest, LeadsWhoFollowsIt) {
+    run(R"(
+        scn:AddEmpty('owner')
+        owner = scn:GetObject('owner')
+        owner.visible = true
+        function follow(kind, member)
+            owner:RemoveConstraint(nil)
+            cst = owner:AddConstraint('follow', Constraint.ConstraintType[kind])
+            cst.enabled, it = true, cst.data[member]
+            it.target = start.uid
+        end
+        function place(x, y, z)
+            owner.location = Vec3:Set(x, y, z)
+            owner:Update(false, true)
+            local at = owner.model_matrix.r3
+            return ('%.1f,%.1f,%.1f'):format(at.x, at.y, at.z)
+        end
+        follow('kFollowRoute', 'follow_route'))");
+    ExpectScripts({
+        {"place(3,4,5)", "3.0,4.0,5.0"}, // it leads nowhere yet
+        {"plan() and place(3,4,5)", "-8.0,0.0,0.0"},
+        {"return (function() it.interpolation = 0.25 return place(3,4,5) end)()", "-4.0,0.0,0.0"},
+        {"cst:Evaluate() and owner.acceleration.x", "-4"}, // the last step, though it stands still now
+        {"return (function() it.interpolation = 2 return place(3,4,5) end)()", "8.0,0.0,0.0"},
+        {"follow('kFollowRail', 'follow_rail') or place(3,4,5)", "3.0,0.0,0.0"},
+        {"follow('kFollowLimits', 'follow_limits') or place(3,4,0)", "3.0,0.0,0.0"},
+        {"return (function() it.weight = 0 return place(30,0,0) end)()", "8.0,0.0,0.0"},
+        {"return (function() it.target = owner.uid return place(30,0,0) end)()", "30.0,0.0,0.0"},
+    });
+    // One whose points lie all in one place leads there.
+    auto *route = ObjectGetData<Route>(SceneGetObject(*scene(), "route"));
+    MapPath &way = route->pathfinding->map_path;
+    for (uint16_t i = 0; i < way.point_count; ++i) way.points[i].point = {-8, 0, 0};
+    for (Curve &curve : route->pathfinding->curves) CurveClear(&curve);
+    route->length = 0;
+    for (const char *kind : {"'kFollowRail', 'follow_rail'", "'kFollowLimits', 'follow_limits'"}) {
+        EXPECT_EQ(RunScript(lvm->state, std::string("follow(") + kind + ") or place(3,4,5)"), "-8.0,0.0,0.0")
+            << kind;
+    }
+}

@@ -19,6 +19,22 @@ inline std::string RunScript(lua_State *L, const std::string &code) {
     return result;
 }
 
+// All that the code returns, as text with spaces between, or the error that it raises.
+inline std::string RunForAll(lua_State *L, const std::string &code) {
+    int before = lua_gettop(L);
+    if (luaL_loadbuffer(L, code.data(), code.size(), "test") == 0) lua_pcall(L, 0, LUA_MULTRET, 0);
+    std::string results;
+    for (int i = before + 1; i <= lua_gettop(L); ++i) {
+        lua_getglobal(L, "tostring");
+        lua_pushvalue(L, i);
+        lua_call(L, 1, 1);
+        results += (i == before + 1 ? "" : " ") + std::string(lua_tostring(L, -1));
+        lua_pop(L, 1);
+    }
+    lua_settop(L, before);
+    return results;
+}
+
 using ScriptCases = std::initializer_list<std::pair<const char *, const char *>>; // code and what it gives
 
 inline void ExpectScripts(ScriptCases cases, lua_State *L = lvm->state) {

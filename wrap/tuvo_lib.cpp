@@ -2,6 +2,7 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/lib/tuvo_assetfile.h"
 #include "objs/lib/tuvo_folder.h"
+#include "objs/object/tuvo_scene.h"
 
 #include <cstdio>
 
@@ -39,6 +40,11 @@ static Asset *get_asset(const char *text, AssetType type) {
     return asset;
 }
 
+static Scene *get_scene(const char *text) {
+    Scene *target = std::exchange(scene_object_target, nullptr);
+    return target ? target : LibGetScene(text);
+}
+
 // Scripts can hold the number and pass it on.
 struct LibUsage {
     uint64_t bytes;
@@ -64,7 +70,7 @@ static const ScriptMember kLib[] = {
     method("RemoveAsset", LibRemoveAsset).expects(",AssetType const"),
     method("RenameDir", LibRenameDir),
     method("RemoveDir", LibRemoveDir),
-    method("GetScene", LibGetScene),
+    method("GetScene", get_scene),
     method("GetTexture", LibGetTexture),
     method("GetCubemap", LibGetCubemap),
     method("GetMaterial", LibGetMaterial),

@@ -61,8 +61,12 @@ extern const ScriptModule kMaterialModule;
 extern const ScriptModule kMeshModule;
 extern const ScriptModule kMorphTargetModule;
 extern const ScriptModule kNavigationModule;
+extern const ScriptModule kObjectCellModule;
+extern const ScriptModule kObjectGridModule;
+extern const ScriptModule kObjectGroupModule;
 extern const ScriptModule kObjectModule;
 extern const ScriptModule kObstacleModule;
+extern const ScriptModule kOccluderModule;
 extern const ScriptModule kParticleDataModule;
 extern const ScriptModule kParticleEmitterModule;
 extern const ScriptModule kParticleModifierModule;
@@ -131,6 +135,9 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kObjectModule,
         &kVariableModule,
         &kSceneModule,
+        &kObjectGroupModule,
+        &kObjectGridModule,
+        &kObjectCellModule,
         &kRenderLayerModule,
         &kLightSourceModule,
         &kStreamModule,
@@ -150,6 +157,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kStaticMeshModule,
         &kDynamicMeshModule,
         &kMorphTargetModule,
+        &kOccluderModule,
         &kSkeletonModule,
         &kArmatureModule,
         &kPoseModule,

@@ -62,82 +62,83 @@ static bool attach(Object *object, Object *parent, Bone *bone) {
 
 static constexpr uint32_t kPassing = kObjectGridViewer | kObjectCreated | kObjectDetachFirst | kObjectRemoved;
 
-static const std::vector<ScriptMember> kObject =
-    add_constraints<Object, ObjectAddConstraint,
-                    ObjectRemoveConstraint>(Adders::add_methods(Variables::add_accessors(
-        {
-            flags("flags", &Object::flags).saved_without(kPassing, kObjectNew),
-            number("priority", &Object::priority).saved(),
-            flags("renderlayer_mask", &Object::renderlayer_mask).saved(),
-            view("bounds", &Object::bounds, kReadOnly).saved(),
-            reference("scene", &Object::scene),
-            reference("physicobject", &Object::physicobject),
-            reference("root", &Object::root),
-            reference("root_bone", &Object::root_bone),
-            view("data", &Object::data, kReadOnly),
-            view("handler", &Object::handler, kReadOnly),
-            view("animation", &Object::animation, kReadOnly),
-            count("attachment_count", &Object::attachments),
-            count("variable_count", &Object::variables),
-            copy("acceleration", &Object::acceleration),
-            property("name", "char *", get_name, ObjectRename),
-            bit<kObjectSticky>("sticky", &Object::flags),
-            bit<kObjectVisible>("visible", &Object::flags),
-            bit<kObjectSelected>("selected", &Object::flags),
-            bit<kObjectMirror>("mirror", &Object::flags),
-            transform_part<&Transform::location, Object, ObjectUpdateBasis>("location", "object_location"),
-            transform_part<&Transform::rotation, Object, ObjectUpdateBasis>("rotation", "object_rotation"),
-            transform_part<&Transform::scale, Object, ObjectUpdateBasis>("scale", "object_scale"),
-            script_with_setter(view("basis_matrix", at(&Object::transform, &Transform::basis_matrix)),
-                               ObjectSetBasis)
-                .expects("mat4 *"),
-            view("model_matrix", &Object::model_matrix),
-            number("uid", &Object::uid, kReadOnly),
+static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::add_accessors(
+    {
+        flags("flags", &Object::flags).saved_without(kPassing, kObjectNew),
+        number("priority", &Object::priority).saved(),
+        flags("renderlayer_mask", &Object::renderlayer_mask).saved(),
+        view("bounds", &Object::bounds, kReadOnly).saved(),
+        reference("scene", &Object::scene),
+        reference("physicobject", &Object::physicobject),
+        reference("group", &Object::group),
+        reference("root", &Object::root),
+        reference("root_bone", &Object::root_bone),
+        view("data", &Object::data, kReadOnly),
+        view("handler", &Object::handler, kReadOnly),
+        view("animation", &Object::animation, kReadOnly),
+        count("attachment_count", &Object::attachments),
+        count("variable_count", &Object::variables),
+        copy("acceleration", &Object::acceleration),
+        property("name", "char *", get_name, ObjectRename),
+        bit<kObjectSticky>("sticky", &Object::flags),
+        bit<kObjectVisible>("visible", &Object::flags),
+        bit<kObjectSelected>("selected", &Object::flags),
+        bit<kObjectMirror>("mirror", &Object::flags),
+        transform_part<&Transform::location, Object, ObjectUpdateBasis>("location", "object_location"),
+        transform_part<&Transform::rotation, Object, ObjectUpdateBasis>("rotation", "object_rotation"),
+        transform_part<&Transform::scale, Object, ObjectUpdateBasis>("scale", "object_scale"),
+        script_with_setter(view("basis_matrix", at(&Object::transform, &Transform::basis_matrix)),
+                           ObjectSetBasis)
+            .expects("mat4 *"),
+        view("model_matrix", &Object::model_matrix),
+        number("uid", &Object::uid, kReadOnly),
 
-            method("MoveToScene", ObjectMoveToScene),
-            method("AddAttachment", ObjectAddAttachment).expects(",ObjectType const,int const"),
-            method("AddAdaptiveMesh", Adders::add<AdaptiveMesh>),
-            method("AddRegion", Adders::add_typed<Region>).expects(",CollisionBounds const"),
-            method("GetAttachment",
-                   [](Object *object, const char *name) {
-                       return ObjectGetAttachment(object->attachments, name);
-                   }),
-            method("GetAttachmentAt", Attachments::get),
-            method("GetAttachmentIndex", Attachments::index),
-            method("RemoveAttachment", ObjectRemoveAttachment),
-            method("RemoveAttachmentAt", Attachments::remove<ObjectRemoveAttachment>),
-            method("SwapAttachments", Attachments::swap),
-            method("AddPhysics", ObjectAddPhysics),
-            method("RemovePhysics", ObjectRemovePhysics),
-            method("AddVariable", ObjectAddVariable).expects(",VariableType const"),
-            method("GetVariable", ObjectGetVariable),
-            method("GetVariableIndex", Variables::index),
-            method("GetVariableAt", Variables::get),
-            method("RemoveVariable", ObjectRemoveVariable),
-            method("RemoveVariableAt", Variables::remove<ObjectRemoveVariable>),
-            method("DetectRootLoop", ObjectDetectRootLoop),
-            method("Attach", attach),
-            method("Detach", ObjectDetach),
-            method("Duplicate", ObjectDuplicate).expects("int const"),
-            method("Update", [](Object *object, bool with_physics,
-                                bool with_bounds) { ObjectUpdate(object, with_bounds, with_physics); }),
-            // Gives whether colliders have to follow the bounds.
-            method("UpdateBounds",
-                   [](Object *object, bool, bool) {
-                       ObjectUpdateBounds(object);
-                       return object->physicobject != nullptr;
-                   }),
-            method("Convert", ObjectConvert).expects("ObjectType const"),
-        },
-        {
-            method("GetVariableQuat", Variables::get_value<quat>),
-            method("SetVariableQuat", Variables::set_value<quat>),
-            method("GetVariableString", Variables::get_string),
-            method("SetVariableString", Variables::set_string),
-        })));
+        method("MoveToScene", ObjectMoveToScene),
+        method("AddAttachment", ObjectAddAttachment).expects(",ObjectType const,int const"),
+        method("AddAdaptiveMesh", Adders::add<AdaptiveMesh>),
+        method("AddRegion", Adders::add_typed<Region>).expects(",CollisionBounds const"),
+        method(
+            "GetAttachment",
+            [](Object *object, const char *name) { return ObjectGetAttachment(object->attachments, name); }),
+        method("GetAttachmentAt", Attachments::get),
+        method("GetAttachmentIndex", Attachments::index),
+        method("RemoveAttachment", ObjectRemoveAttachment),
+        method("RemoveAttachmentAt", Attachments::remove<ObjectRemoveAttachment>),
+        method("SwapAttachments", Attachments::swap),
+        method("AddPhysics", ObjectAddPhysics),
+        method("RemovePhysics", ObjectRemovePhysics),
+        method("AddVariable", ObjectAddVariable).expects(",VariableType const"),
+        method("GetVariable", ObjectGetVariable),
+        method("GetVariableIndex", Variables::index),
+        method("GetVariableAt", Variables::get),
+        method("RemoveVariable", ObjectRemoveVariable),
+        method("RemoveVariableAt", Variables::remove<ObjectRemoveVariable>),
+        method("DetectRootLoop", ObjectDetectRootLoop),
+        method("Attach", attach),
+        method("Detach", ObjectDetach),
+        method("Duplicate", ObjectDuplicate).expects("int const"),
+        method("Update", [](Object *object, bool with_physics,
+                            bool with_bounds) { ObjectUpdate(object, with_bounds, with_physics); }),
+        // Gives whether colliders have to follow the bounds.
+        method("UpdateBounds",
+               [](Object *object, bool, bool) {
+                   ObjectUpdateBounds(object);
+                   return object->physicobject != nullptr;
+               }),
+        method("Convert", ObjectConvert).expects("ObjectType const"),
+    },
+    {
+        method("GetVariableQuat", Variables::get_value<quat>),
+        method("SetVariableQuat", Variables::set_value<quat>),
+        method("GetVariableString", Variables::get_string),
+        method("SetVariableString", Variables::set_string),
+    }));
+
+static const std::vector<ScriptMember> kObjectRows =
+    script_rows({kObject, constraint_rows<Object, ObjectAddConstraint, ObjectRemoveConstraint>()});
 
 static const ScriptClass kClasses[] = {
-    script_class<Object>("Object", kObject),
+    script_class<Object>("Object", kObjectRows),
     script_class<ObjectData>("ObjectData", kObjectData),
 };
 

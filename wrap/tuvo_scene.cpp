@@ -1,8 +1,8 @@
 #include "objs/object/tuvo_scene.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_renderlayer.h"
-#include "objs/object/tuvo_objecttext.h"
 #include "objs/navigation/tuvo_navigation.h"
+#include "objs/object/tuvo_objectgroup.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/scene/tuvo_entity.h"
 #include "objs/scene/tuvo_sceneray.h"
@@ -13,6 +13,7 @@
 
 using AudioPresets = Listed<&Scene::audiopresets>;
 using Layers = Listed<&Scene::renderlayers>;
+using ObjectGroups = Listed<&Scene::objectgroups>;
 using SoundGroups = Listed<&Scene::soundgroups>;
 using SubScenes = Listed<&Scene::subscenes>;
 using Variables = Listed<&Scene::variables>;
@@ -42,6 +43,7 @@ static const std::vector<ScriptMember> kScene = ObjectAdders<SceneAddObject>::ad
     count("object_count", &Scene::objects),
     count("renderlayer_count", &Scene::renderlayers),
     count("subscene_count", &Scene::subscenes),
+    count("objectgroup_count", &Scene::objectgroups),
     count("soundgroup_count", &Scene::soundgroups),
     count("audiopreset_count", &Scene::audiopresets),
     count("variable_count", &Scene::variables),
@@ -74,6 +76,12 @@ static const std::vector<ScriptMember> kScene = ObjectAdders<SceneAddObject>::ad
     method("SetSubSceneIndex", set_subscene_index).expects(",unsigned char const"),
     method("RemoveSubScene", SceneRemoveSubScene).expects("int const,"),
     method("SwapSubScenes", SubScenes::swap),
+    method("AddObjectGroup", SceneAddObjectGroup),
+    method("GetObjectGroup", ObjectGroups::find),
+    method("GetObjectGroupAt", ObjectGroups::get),
+    method("GetObjectGroupIndex", ObjectGroups::index),
+    method("RemoveObjectGroup", SceneRemoveObjectGroup),
+    method("RemoveObjectGroupAt", ObjectGroups::remove<SceneRemoveObjectGroup>),
     method("AddSoundGroup", SceneAddSoundGroup),
     method("GetSoundGroup", SoundGroups::find),
     method("GetSoundGroupAt", SoundGroups::get),

@@ -19,6 +19,7 @@
 #include "objs/material/tuvo_shader.h"
 #include "objs/math/tuvo_random.h"
 #include "objs/navigation/tuvo_navigation.h"
+#include "objs/object/tuvo_objectgrid.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/physics/tuvo_rigidbody.h"
@@ -233,9 +234,19 @@ static void app_measure(AppStats *stats, float step_delta) {
     stats->last_sync = now;
 }
 
+static void update_grids() {
+    for (const Scene *scene : app->scenes) {
+        if (!(scene->flags & kSceneActive)) continue;
+        for (const ObjectGroup *group : scene->objectgroups) {
+            if (group->grid) ObjectGridUpdate(group->grid);
+        }
+    }
+}
+
 void AppTick(float step_delta) {
     ProfilerZone zone("AppTick");
     app_measure(&app_run.stats, step_delta);
+    update_grids();
     AppWorkOnQueue();
     LibTrimBuffers();
     LvmCollectGarbage();

@@ -6,6 +6,7 @@
 #include "objs/app/tuvo_scenelist.h"
 #include "objs/base/tuvo_scope.h"
 #include "objs/lib/tuvo_lib.h"
+#include "objs/object/tuvo_objectgrid.h"
 
 #include <utility>
 
@@ -34,6 +35,7 @@ static void cancel(AppRequest *request) {
     bool is_loading = is_under_way(request) && !request->unload;
     take_out(request);
     if (is_loading) LibASyncCancel();
+    if (is_loading && request->group) ObjectGridUnloadObject(request->group, request->uid);
     Scene *kept = request->unload ? AssetGetRecord<Scene>(request->asset) : nullptr;
     if (kept) kept->flags &= ~kSceneSlowPurge;
 }
@@ -107,12 +109,57 @@ static Progress add_to_scene(AppRequest *request) {
     return goes_on ? Progress::kGoesOn : Progress::kDone;
 }
 
+static void queue_object(ObjectGroup *group, uint32_t uid, bool unload) {
+    if (!app) return;
+    AppRequest request;
+    request.tag = AsyncRequest::kObject;
+    request.unload = unload;
+    request.group = group;
+    request.group_uid = group->uid;
+    request.uid = uid;
+    add(request);
+}
+
+void app_queue_object_load(ObjectGroup *group, uint32_t uid) { queue_object(group, uid, false); }
+void app_queue_object_unload(ObjectGroup *group, uint32_t uid) { queue_object(group, uid, true); }
+
+// The group may end between two slices, with its scene.
+static Progress load_object(AppRequest *request) {
+    ObjectGroup *group = request->group;
+    if (!group) {
+        if (request->has_joined) LibASyncCancel();
+        return Progress::kDone;
+    }
+    if (!request->has_joined) {
+        ObjectNeed need = ObjectGridGetNeed(*group, request->uid);
+        if (need != ObjectNeed::kLoad)
+            return need == ObjectNeed::kPurge ? Progress::kRefused : Progress::kDone;
+    }
+    SceneBuild build(group->scene);
+    Holding target(&scene_object_target, request->has_joined ? RefOf<Scene>() : RefOf<Scene>(group->scene));
+    request->has_joined = true;
+    if (LibASync(*request)) return Progress::kGoesOn;
+    if (request->group) ObjectGridWelcome(group, request->uid);
+    return Progress::kDone;
+}
+
+static void unload_object(const AppRequest &request) {
+    ObjectGroup *group = request.group;
+    if (!group || ObjectGridGetNeed(*group, request.uid) != ObjectNeed::kUnload) return;
+    ObjectGridUnloadObject(group, request.uid);
+}
+
 static Progress load(AppRequest *request) {
+    if (request->tag == AsyncRequest::kObject) return load_object(request);
     if (request->is_additive) return add_to_scene(request);
     return LibASync(*request) ? Progress::kGoesOn : Progress::kDone;
 }
 
 static Progress unload(const AppRequest &request) {
+    if (request.tag == AsyncRequest::kObject) {
+        unload_object(request);
+        return Progress::kDone;
+    }
     Asset *asset = request.asset;
     if (!asset || !asset->object) return Progress::kDone;
     Scene *scene = AssetGetRecord<Scene>(asset);

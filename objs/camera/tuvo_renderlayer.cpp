@@ -13,8 +13,19 @@ RenderLayer *RenderLayerNew(Scene *scene, const char *text) {
     return layer;
 }
 
+void RenderLayerForgetQueries(RenderLayer *layer) {
+    std::erase_if(layer->queries, [&](const auto &entry) {
+        const OcclusionQuery &query = entry.second;
+        if (query.list == layer->lists) return false;
+        ProfilerCall("GfxDeleteQuery", glDeleteQueries, 1, &query.query);
+        return true;
+    });
+}
+
 void RenderLayerFree(RenderLayer *layer) {
     layer->material = nullptr;
+    ++layer->lists;
+    RenderLayerForgetQueries(layer);
     if (layer->times.query) ProfilerCall("GfxDeleteQuery", glDeleteQueries, 1, &layer->times.query);
     RefFree(layer);
 }

@@ -9,6 +9,8 @@
 #include "objs/camera/tuvo_camera.h"
 #include "objs/material/tuvo_material.h"
 
+#include <unordered_map>
+
 struct RenderLayer;
 
 enum SortingMethod : int32_t {
@@ -45,6 +47,14 @@ struct RenderTimes {
     float cpu = 0, gpu = 0;
 };
 
+// What OpenGL said last of an item that an occluder may hide.
+struct OcclusionQuery {
+    uint32_t query = 0;    // OpenGL's
+    uint32_t list = 0;     // the latest of the layer's lists that had the item
+    bool is_asked = false; // the next answer is on its way
+    bool is_hidden = false;
+};
+
 struct RenderLayer : Named {
     Scene *scene = nullptr; // owner
     int32_t cap = 0;
@@ -53,7 +63,9 @@ struct RenderLayer : Named {
     RefOf<Object> place; // that the view is from; null for the camera's own
     AssetUse<Material> material;
     int32_t sorting_method = kRenderList;
-    std::vector<RenderItem> renderlist; // of the latest frame
+    std::vector<RenderItem> renderlist;                   // of the latest frame
+    uint32_t lists = 0;                                   // that were made
+    std::unordered_map<uint64_t, OcclusionQuery> queries; // by the Ref to the object
     RenderTimes times;
 };
 
@@ -67,6 +79,8 @@ void RenderLayerSetName(RenderLayer *layer, const char *name); // to the nearest
 // Parts of its saved text, as "rdl".
 void RenderLayerWriteCamera(const RenderLayer *layer, LuaText *text);
 void RenderLayerWriteMaterial(const RenderLayer *layer, LuaText *text);
+
+void RenderLayerForgetQueries(RenderLayer *layer); // of what isn't in its latest list
 
 void RenderLayerDraw(RenderLayer *layer);
 void RenderPassEnd(); // after the frame's last layer

@@ -59,10 +59,14 @@ static void go_on() {
     run_slice([](LvmThread *thread) { return LvmThreadResume(thread, loader.file.c_str()) == 0; });
 }
 
+std::string ObjectFolder(uint32_t group_uid) { return '.' + std::to_string(group_uid) + '/'; }
+
+std::string ObjectFileName(uint32_t group_uid, uint32_t uid) {
+    return ObjectFolder(group_uid) + std::to_string(uid) + ".obj";
+}
+
 static std::string file_of(const AsyncRequest &request) {
-    if (request.tag == AsyncRequest::kObject) {
-        return '.' + std::to_string(request.group_uid) + '/' + std::to_string(request.uid) + ".obj";
-    }
+    if (request.tag == AsyncRequest::kObject) return ObjectFileName(request.group_uid, request.uid);
     return request.asset ? AssetFileName(*request.asset) : "";
 }
 

@@ -3,7 +3,13 @@
 
 #include "objs/base/tuvo_asset.h"
 
+#include <string>
+
 struct ObjectGroup;
+
+// Where object grids keep what they stream.
+std::string ObjectFolder(uint32_t group_uid); // ends in '/'
+std::string ObjectFileName(uint32_t group_uid, uint32_t uid);
 
 // What the App's queue holds.
 struct AsyncRequest {

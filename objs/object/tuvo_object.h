@@ -11,6 +11,7 @@
 
 struct Bone;
 struct Constraint;
+struct ObjectGroup;
 struct ObjectKind;
 struct PhysicObject;
 struct Scene;
@@ -93,6 +94,7 @@ struct Object : Named {
     List<Constraint> constraints; // see objs/constraint/tuvo_constraint.h
 
     Scene *scene = nullptr;
+    ObjectGroup *group = nullptr; // of its scene
     uint32_t name_hash = 0;
     uint32_t renderlayer_mask = 0; // the layers that draw it share a bit with this
     uint16_t priority = 0;

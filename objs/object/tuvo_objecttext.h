@@ -22,6 +22,7 @@ enum ObjectSaveFlag : uint32_t {
     fBoneConstraints = 2048,
     fPhysicsData = 4096,
     fPhysicsConstraints = 8192,
+    fStreamed = 16384, // what an object grid brings back, too
 };
 
 // The parent that the object still has after the scene's next purge.

@@ -2,11 +2,12 @@
 
 #include "objs/base/tuvo_profiler.h"
 #include "objs/lvm/tuvo_raise.h"
+#include "objs/object/tuvo_objectgrid.h"
 #include "objs/object/tuvo_objectkind.h"
 
 #include <utility>
 
-RefOf<Scene> scene_additive_target;
+RefOf<Scene> scene_additive_target, scene_object_target;
 
 void SceneRaise(Scene *scene, int event, Object *object) {
     EventRaise(&scene->handler, event, kThisScene, [&] {
@@ -42,8 +43,11 @@ void scene_take_object(Scene *scene, Object *object) {
 }
 
 void scene_release_object(Object *object) {
-    Scene *scene = std::exchange(object->scene, nullptr);
+    Scene *scene = object->scene;
     if (!scene) return;
+    if (object->group) ObjectGroupRemoveObject(object->group, object);
+    if (object->flags & kObjectGridViewer) ObjectGridForgetViewer(object);
+    object->scene = nullptr;
     if (object->kind->leave_scene) object->kind->leave_scene(object->data.record);
     ListRemove(&scene->objects, object);
     ++object_moves;

@@ -13,6 +13,7 @@
 
 struct AudioPreset;
 struct Navigation;
+struct ObjectGroup;
 struct RenderLayer;
 struct SoundGroup;
 
@@ -41,6 +42,7 @@ struct Scene {
     uint32_t renderlayer_mask = 0;  // the layers that draw share a bit with this
     List<RenderLayer> renderlayers; // in the order in which they draw
     List<SubScene> subscenes;
+    List<ObjectGroup> objectgroups;
     List<SoundGroup> soundgroups;
     List<AudioPreset> audiopresets;
     List<Variable, uint16_t> variables;
@@ -82,6 +84,9 @@ inline bool SceneTextRuns(const Scene &scene) {
 
 // What a scene that is loaded additively becomes a part of: the next SceneNew gives it and clears it.
 extern RefOf<Scene> scene_additive_target;
+
+// In whose place a scene stands that an object's file looks up first, whatever uid it has for that.
+extern RefOf<Scene> scene_object_target;
 
 // While the text of the other scene runs, paths that lead to that one lead to the target.
 struct SceneAddition : SceneBuild {

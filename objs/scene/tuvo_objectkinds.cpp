@@ -3,6 +3,7 @@
 #include "objs/camera/tuvo_camera.h"
 #include "objs/camera/tuvo_lightsource.h"
 #include "objs/mesh/tuvo_dynamicmesh.h"
+#include "objs/mesh/tuvo_occluder.h"
 #include "objs/mesh/tuvo_staticmesh.h"
 #include "objs/navigation/tuvo_route.h"
 #include "objs/object/tuvo_objectkind.h"
@@ -159,6 +160,15 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .mask = 0x20000,
         .is_geometry = true,
         .is_hit_by_bounds = false,
+        .make = makes<OccluderNew>,
+        .free = column<OccluderFree>,
+        .update_bounds = column<OccluderUpdateBounds>,
+        .write = saves<Occluder>,
+        .count_lods = column<OccluderCountLODs>,
+        .select_lod = column<OccluderSelectLOD>,
+        .get_part = column<OccluderGetPart>,
+        .get_shape = column<OccluderGetShape>,
+        .set_shape = column<OccluderSetShape>,
     },
     {
         .type = ObjectType::kText,

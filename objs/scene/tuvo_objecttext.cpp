@@ -8,6 +8,7 @@
 #include "objs/lvm/tuvo_chunk.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/object/tuvo_bone.h"
+#include "objs/object/tuvo_objectgrid.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_scene.h"
@@ -36,6 +37,12 @@ static void write_attachment(const Object &root, const Bone *bone, LuaText *text
     } else {
         LuaTextPrint(text, "obj:Attach(scn:GetObject(%u),nil)\n", root.uid);
     }
+}
+
+static void write_group(const Object &object, LuaText *text) {
+    if (!object.group) return;
+    LuaTextLocal(text, "grp", "scn:GetObjectGroup(%u)", object.group->uid);
+    LuaTextPrint(text, "if grp then grp:AddObject(obj) end\n");
 }
 
 static void write_soundgroup(const Object &object, LuaText *text) {
@@ -93,11 +100,13 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
     if (save_flags & fConstraints) ConstraintsWriteLua(object.constraints, "obj", text);
     const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(&object);
     if (mesh && save_flags & fBoneConstraints) write_bone_constraints(*mesh, text);
+    if (save_flags & fObjectGroup) write_group(object, text);
     if (AppGetListener() == &object) LuaTextPrint(text, "App.listener.object=obj\n");
 }
 
 template <class Visit> static void visit_written(const Object &object, uint32_t save_flags, Visit visit) {
     if (object.flags & (kObjectSpawned | kObjectHeld)) return;
+    if (!(save_flags & fStreamed) && ObjectIsStreamed(object)) return;
     visit(object);
     if (!(save_flags & fAttachments)) return;
     for (const Object *child : object.attachments) {

@@ -3,9 +3,11 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/camera/tuvo_lightsource.h"
+#include "objs/mesh/tuvo_occluder.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/particle/tuvo_energyfield.h"
+#include "objs/scene/tuvo_occlusion.h"
 
 #include <algorithm>
 
@@ -87,7 +89,12 @@ struct FieldView {
     }
 };
 
-static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_view) {
+static bool is_tested(const RenderLayer &layer) {
+    return layer.occlusion_mask & ObjectGetKind(ObjectType::kOccluder).mask && glBeginQuery;
+}
+
+static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_view,
+                   std::vector<Object *> *occluders) {
     static constexpr uint32_t kTested = kObjectVisible | kObjectCreated | kObjectRemoved;
     ProfilerZone zone("renderlayer_clip_object");
     for (Object *object : layer->scene->objects) {
@@ -97,6 +104,10 @@ static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_vi
         if (auto *light = ObjectGetData<LightSource>(object))
             LightSourceUpdateView(light, camera.view_matrix);
         if (is_shown) field_view->add(object);
+        if (const Occluder *occluder = ObjectGetData<Occluder>(object)) {
+            if (occluder->mesh) occluders->push_back(object);
+            continue;
+        }
         int lod = is_shown ? ObjectSelectLOD(*object, camera) : -1;
         if (lod >= 0) layer->renderlist.push_back({object, lod, 0});
     }
@@ -132,8 +143,12 @@ void RenderListBuild(RenderLayer *layer, const Camera &camera) {
     if (layer->sorting_method == kBlit) return copy_from_layer_before(layer);
     layer->renderlist.clear();
     FieldView field_view;
-    gather(layer, camera, &field_view);
+    std::vector<Object *> occluders;
+    gather(layer, camera, &field_view, &occluders);
     sort(layer);
+    ++layer->lists;
+    if (is_tested(*layer) && !occluders.empty()) OcclusionHide(layer, camera, occluders);
+    RenderLayerForgetQueries(layer);
     let_fields_act(field_view);
     prepare(*layer, camera);
 }

@@ -2,6 +2,7 @@
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/navigation/tuvo_navigation.h"
+#include "objs/object/tuvo_objectgroup.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/sound/tuvo_audiopreset.h"
@@ -35,6 +36,7 @@ static void free_rest(Scene *scene) {
     SceneRemoveNavigation(scene);
     SceneRemoveRenderLayer(scene, nullptr);
     SceneRemoveSubScene(scene, -1, false);
+    SceneRemoveObjectGroup(scene, nullptr);
     SceneRemoveAudioPreset(scene, nullptr);
     SceneRemoveSoundGroup(scene, nullptr);
     SceneRemoveVariable(scene, nullptr);
@@ -53,6 +55,7 @@ Scene *SceneFree(Scene *scene) {
         // The first object goes first, and a list is shortened fastest at its end.
         std::reverse(scene->objects.begin(), scene->objects.end());
         for (RenderLayer *layer : scene->renderlayers) layer->renderlist.clear();
+        for (ObjectGroup *group : scene->objectgroups) ObjectGroupRemoveGrid(group);
     }
     scene->end = Scene::kFreeing;
     if (free_objects(scene)) {

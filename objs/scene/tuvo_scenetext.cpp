@@ -2,16 +2,20 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/navigation/tuvo_navigation.h"
+#include "objs/object/tuvo_objectgrid.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/sound/tuvo_audiopreset.h"
 #include "objs/sound/tuvo_sfx.h"
 #include "objs/sound/tuvo_soundsource.h"
 
-// What a sequence made or holds isn't saved, nor what is marked for removal, nor what hangs below either.
+// What a sequence made or holds isn't saved, nor what is marked for removal or streamed, nor what hangs below
+// them.
 static bool is_saved(const Object *object) {
     static constexpr uint32_t kLeftOut = kObjectSpawned | kObjectHeld | kObjectRemoved;
-    while (object && !(object->flags & kLeftOut)) object = ObjectGetSavedRoot(*object);
+    while (object && !(object->flags & kLeftOut) && !ObjectIsStreamed(*object)) {
+        object = ObjectGetSavedRoot(*object);
+    }
     return !object;
 }
 
@@ -54,6 +58,22 @@ static void write_renderlayers(const Scene &scene, LuaText *text) {
         ScriptSave(text, "rdl", layer);
     }
     LuaTextMembers(text, "scn", {{"renderlayer_mask", int32_t(scene.renderlayer_mask)}});
+}
+
+static void write_objectgroups(const Scene &scene, LuaText *text) {
+    LuaTextList list(text);
+    for (const ObjectGroup *group : scene.objectgroups) {
+        LuaTextItem(text);
+        LuaTextAdd(text, "grp", "scn:AddObjectGroup", *group);
+        ScriptSave(text, "grp", group);
+        for (size_t i = group->objects.count; i-- > 0;) {
+            const Object *object = group->objects[i];
+            if (is_saved(object)) LuaTextPrint(text, "grp:AddObject(scn:GetObject(%u))\n", object->uid);
+        }
+        if (!group->grid) continue;
+        LuaTextLocal(text, "grd", "grp:AddGrid()");
+        ObjectGridWriteLua(group->grid, text);
+    }
 }
 
 static void write_soundgroups(const Scene &scene, LuaText *text) {
@@ -113,6 +133,7 @@ void SceneWriteLua(const Scene *scene, LuaText *text) {
     }
     write_renderlayers(*scene, text);
     write_subscenes(*scene, text);
+    write_objectgroups(*scene, text);
     write_soundgroups(*scene, text);
     write_audiopresets(*scene, text);
     VariablesWriteLua(scene->variables, "scn", text);

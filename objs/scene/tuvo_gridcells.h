@@ -1,0 +1,12 @@
+// What the parts of the object grid share.
+#pragma once
+
+#include "objs/object/tuvo_objectgrid.h"
+
+inline constexpr uint32_t kMostCells = 1 << 22;
+
+extern uint32_t grid_cell_changes; // that scripts made in all grids
+
+void grid_list(ObjectGrid *grid, ObjectCell *cell, uint32_t uid);
+void grid_show_cell(ObjectGrid *grid, ObjectCell *cell, bool in_view);
+void grid_forget_cells(ObjectGrid *grid);

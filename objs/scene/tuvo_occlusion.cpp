@@ -1,0 +1,125 @@
+#include "objs/scene/tuvo_occlusion.h"
+
+#include "objs/base/tuvo_profiler.h"
+#include "objs/base/tuvo_scope.h"
+#include "objs/gfx/tuvo_gfxdraw.h"
+#include "objs/lvm/tuvo_raise.h"
+#include "objs/mesh/tuvo_occluder.h"
+
+#include <array>
+#include <bit>
+#include <cmath>
+
+using Corners = std::array<vec3, 8>;
+
+static void draw_mesh(const Occluder &occluder) {
+    Mesh *mesh = occluder.mesh;
+    MeshBindLOD(mesh, 0); // may run a side file, which is a script
+    mesh = occluder.mesh;
+    if (!mesh || mesh->geometry.lods.empty()) return;
+    GfxUseProgram(fallback_shader->program);
+    if (gfx->state.active.now().vertex_array == gfx->default_vertex_array) {
+        const VertexConfig &config = mesh->geometry.vertexconfig;
+        ShaderSetBuiltInAttributes(*fallback_shader, {config.stride, config.attributes});
+    }
+    ShaderSetBuiltInUniforms(fallback_shader);
+    const GeometryLOD &lod = mesh->geometry.lods[0];
+    for (size_t i = 0; i < lod.primitives.size(); ++i) GeometryDrawPrimitive(lod, i);
+}
+
+static void draw_occluder(Object *object, const mat4 &view) {
+    if (object->freed) return;
+    ObjectRaise(object, kOnDraw);
+    if (const Occluder *occluder = ObjectGetData<Occluder>(object); occluder && !object->freed) {
+        occluder->double_sided ? GfxDisable("kCullFace") : GfxEnable("kCullFace");
+        GfxFrontFace(object->flags & kObjectMirror ? 0 : 1);
+        gfx->matrices[0].top() = mat4_mul(view, object->model_matrix);
+        gfx->model_matrix = object->model_matrix;
+        draw_mesh(*occluder);
+    }
+    ObjectRaise(object, kOnDisplay);
+}
+
+// Nothing hides what the view begins in.
+static bool reaches_eye(const Corners &box, vec4 near) {
+    for (vec3 corner : box) {
+        if (VecDot(Vec4ToVec3(near), corner) + near.w < 0) return true;
+    }
+    return false;
+}
+
+static void ask(OcclusionQuery *query, const Corners &box, GLenum target) {
+    static constexpr size_t kOrder[] = {3, 2, 7, 6, 0, 1, 4, 5}; // as the strip of elements expects them
+    Corners corners;
+    for (size_t i = 0; i < corners.size(); ++i) corners[i] = box[kOrder[i]];
+    if (!query->query) ProfilerCall("GfxGenQuery", glGenQueries, 1, &query->query);
+    GfxBufferSubData(GL_ARRAY_BUFFER, 0, sizeof corners, corners.data());
+    ProfilerCall("GfxBeginQuery", glBeginQuery, target, query->query);
+    GfxDrawElements(GL_TRIANGLE_STRIP, 14, 2, nullptr);
+    ProfilerCall("GfxEndQuery", glEndQuery, target);
+    query->is_asked = true;
+}
+
+// Without waiting: the answer before holds until there is another.
+static void take_answer(OcclusionQuery *query) {
+    uint32_t is_there = 0, is_seen = 1;
+    ProfilerCall("GfxGetQueryObject", glGetQueryObjectuiv, query->query, GL_QUERY_RESULT_AVAILABLE,
+                 &is_there);
+    if (!is_there) return;
+    ProfilerCall("GfxGetQueryObject", glGetQueryObjectuiv, query->query, GL_QUERY_RESULT, &is_seen);
+    query->is_hidden = !is_seen;
+    query->is_asked = false;
+}
+
+static void bind_boxes(const mat4 &view) {
+    static constexpr uint8_t kPosition = 0; // where shaders expect it
+    GfxUseProgram(fallback_shader->program);
+    GfxDisable("kDepthMask");
+    GfxDisable("kCullFace");
+    GfxBindVertexArray(0);
+    GfxBindBuffer(GL_ARRAY_BUFFER, gfx->box_vertices);
+    GfxBindBuffer(GL_ELEMENT_ARRAY_BUFFER, gfx->box_elements);
+    GfxEnableOnlyVertexAttribArray(1 << kPosition);
+    GfxVertexAttribPointer(kPosition, 3, sizeof(vec3), nullptr);
+    gfx->matrices[0].top() = view;
+    ShaderSetBuiltInUniforms(fallback_shader);
+}
+
+static bool is_hidden(RenderLayer *layer, const RenderItem &item, const Camera &camera, GLenum target) {
+    Object *object = item.object;
+    if (!(object->kind->mask & layer->occlusion_mask) || object->bounds.clip_precision > kHigh) return false;
+    Corners box = std::bit_cast<Corners>(object->bounds.box);
+    if (reaches_eye(box, camera.frustum.p5)) return false;
+    OcclusionQuery *query = &layer->queries[std::bit_cast<uint64_t>(RefSelf(object))];
+    query->list = layer->lists;
+    query->is_asked ? take_answer(query) : ask(query, box, target);
+    if (query->is_hidden) object->bounds.distance = -std::fabs(object->bounds.distance);
+    return query->is_hidden;
+}
+
+static void test_items(RenderLayer *layer, const Camera &camera) {
+    bool is_fast = layer->occlusion_mask & fFastOcclusion && (GLEW_VERSION_4_3 || GLEW_ARB_ES3_compatibility);
+    GLenum target = is_fast ? GL_ANY_SAMPLES_PASSED_CONSERVATIVE : GL_ANY_SAMPLES_PASSED;
+    std::erase_if(layer->renderlist,
+                  [&](const RenderItem &item) { return is_hidden(layer, item, camera, target); });
+}
+
+void OcclusionHide(RenderLayer *layer, const Camera &camera, std::span<Object *const> occluders) {
+    ProfilerZone zone("renderlayer_occlusion");
+    static constexpr AttribBit kChanged = 1 | 2 | 4 | 32;
+    if (!GfxPushAttribs(kChanged)) return;
+    Holding modelview(&gfx->matrices[0].top(), camera.view_matrix);
+    GfxEnable("kDepthTest");
+    GfxEnable("kDepthMask");
+    GfxDisable("kBlend");
+    GfxDepthFunc("kLess");
+    GfxCullFace("kBack");
+    GfxColorMask(false, false, false, false);
+    GfxClear(2);
+    for (Object *occluder : occluders) draw_occluder(occluder, camera.view_matrix);
+    bind_boxes(camera.view_matrix);
+    test_items(layer, camera);
+    GfxEnable("kDepthMask");
+    GfxClear(2);
+    GfxPopAttribs(kChanged);
+}

@@ -1,0 +1,95 @@
+#include "objs/lib/tuvo_assetfile.h"
+#include "objs/mesh/tuvo_occluder.h"
+#include "tests/scene_fixture.h"
+
+// A small square "a" at the left and one "b" at the right, behind a wall that covers the left half.
+struct OcclusionTest : SceneDrawTest {
+    OcclusionTest() {
+        ShaderInit();
+        run(R"(a, b = shape('a', -0.75, 0, red), shape('b', 0.75, 0, green)
+               wall = scn:AddOccluder('wall')
+               wall:SetMesh(square)
+               wall.object.visible = true
+               wall.object.renderlayer_mask = 1
+               wall.object.scale = Vec3:Set(4, 8, 1)
+               wall.object.location = Vec3:Set(-1, 0, -0.5)
+               layer.occlusion_mask = 0x20000 + 4)");
+    }
+    ~OcclusionTest() override { ShaderExit(); }
+
+    // Once OpenGL has answered.
+    std::string settle() {
+        for (int i = 0; i < 6; ++i) {
+            draw();
+            glFinish();
+        }
+        return draw();
+    }
+};
+
+TEST_F(OcclusionTest, HidesWhatLiesBehindAnOccluder) {
+    EXPECT_EQ(draw(), "..../..../r..g/....") << "nobody knows yet";
+    EXPECT_EQ(settle(), "..../..../...g/....");
+    EXPECT_LT(SceneGetObject(*scene, "a")->bounds.distance, 0);
+    run("wall.object.location = Vec3:Set(-1, 0, 0.5)");
+    EXPECT_EQ(settle(), "..../..../r..g/....") << "it lies behind";
+    run("wall.object.location = Vec3:Set(1, 0, -0.5)");
+    EXPECT_EQ(settle(), "..../..../r.../....");
+    run("layer.occlusion_mask = 0");
+    EXPECT_EQ(draw(), "..../..../r..g/....");
+    run("layer.occlusion_mask = 0x20000 + 4");
+    EXPECT_EQ(draw(), "..../..../r..g/....") << "old answers are forgotten";
+    run("layer.occlusion_mask = -4");
+    EXPECT_EQ(settle(), "..../..../r..g/....") << "static meshes aren't asked for";
+}
+
+TEST_F(OcclusionTest, HidesFromBehindOnlyWhenDoubleSided) {
+    run("wall.object.rotation = Vec4:Set(0, 180, 0, 0)");
+    EXPECT_EQ(settle(), "..../..../r..g/....");
+    run("wall.double_sided = true");
+    EXPECT_EQ(settle(), "..../..../...g/....");
+}
+
+// A room whose box reaches behind the eye.
+TEST_F(OcclusionTest, NeverHidesWhatTheViewBeginsIn) {
+    run(R"(room = scn:AddStaticMesh('room') room:AddLOD() room:SetMesh(0, square)
+           show(room, -0.75, 0, red) room.object.rotation = Vec4:Set(0, 80, 0, 0)
+           room.object.scale = Vec3:Set(40, 1, 1) a.object.visible = false)");
+    std::string before = draw();
+    EXPECT_NE(before.find('r'), std::string::npos) << before;
+    EXPECT_EQ(settle(), before);
+}
+
+TEST_F(OcclusionTest, LeavesTheStateAsItWas) {
+    GfxDepthFunc("kAlways");
+    GfxColorMask(true, false, true, false);
+    GfxDisable("kDepthMask");
+    draw();
+    const GfxState &state = gfx->state;
+    EXPECT_EQ(const_cast<GfxState &>(state).depth.now().function, StencilFunction("kAlways"));
+    GLboolean mask[4], writes;
+    glGetBooleanv(GL_COLOR_WRITEMASK, mask);
+    glGetBooleanv(GL_DEPTH_WRITEMASK, &writes);
+    EXPECT_TRUE(mask[0] && !mask[1] && mask[2] && !mask[3] && !writes);
+    EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+}
+
+// The mesh is in use as long as an occluder has it.
+TEST_F(OcclusionTest, KeepsItsMeshAndComesBackWithIt) {
+    uint32_t links = LibFindAsset("square", AssetType::kMesh)->links;
+    run("wall:SetMesh(square) wall.double_sided = true");
+    EXPECT_EQ(LibFindAsset("square", AssetType::kMesh)->links, links);
+    run("wall:SetMesh(nil)");
+    EXPECT_EQ(LibFindAsset("square", AssetType::kMesh)->links, links - 1);
+    EXPECT_EQ(settle(), "..../..../r..g/....");
+    run("wall:SetMesh(square)");
+    lib_each_asset([](Asset *asset) { EXPECT_TRUE(AssetSave(asset)) << asset->name; });
+    load();
+    EXPECT_EQ(settle(), "..../..../...g/....");
+    EXPECT_EQ(run("wall = scn:GetObject('wall') result = wall.data.occluder.double_sided"), "true");
+    run("wall:Convert(Object.ObjectType.kDynamicMesh)");
+    EXPECT_EQ(run("result = wall.data.dynamicmesh.mesh.asset.name"), "square");
+    EXPECT_EQ(run("wall:Convert(Object.ObjectType.kOccluder) "
+                  "result = wall.data.occluder.mesh.asset.name"),
+              "square");
+}
