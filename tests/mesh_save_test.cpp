@@ -129,17 +129,17 @@ TEST_F(MeshSaveTest, StoredVerticesFollowANewLayout) {
 }
 
 TEST_F(MeshSaveTest, ADuplicateHasAllDataAndLeavesTheOriginalUnsaved) {
-    write("shapes/7.reduction", "Geometry.SetReductionData(Lib:GetMesh(7).geometry,'tree',4)");
+    write("shapes/7.weight", "Geometry.SetWeightData(Lib:GetMesh(7).geometry,'weights!',8)");
     std::string original = places("7");
     std::string copy = std::to_string(AssetDuplicate(mesh("7")->asset));
     ASSERT_NE(copy, "0");
     EXPECT_EQ(places(copy.c_str()), original);
-    EXPECT_TRUE(UtilsIsFile(("shapes/" + copy + ".reduction").c_str()));
+    EXPECT_TRUE(UtilsIsFile(("shapes/" + copy + ".weight").c_str()));
     EXPECT_FALSE(UtilsIsFile("shapes/7.vertex"));
     EXPECT_TRUE(mesh("7")->geometry.packed.changed);
     save("7");
     EXPECT_TRUE(UtilsIsFile("shapes/7.vertex"));
-    EXPECT_THAT(read("shapes/7.reduction"), HasSubstr("'tree'"));
+    EXPECT_THAT(read("shapes/7.weight"), HasSubstr("'weights!'"));
 }
 
 // Level 1 is the triangle 0 0 1, level 2 the triangle 0 0 2.

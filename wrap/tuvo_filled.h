@@ -4,12 +4,12 @@
 #include "objs/bind/tuvo_bind.h"
 
 template <auto Set> struct Filled;
-template <class Record, class... Data, void (*Set)(Record *, Data...)> struct Filled<Set> {
-    static void call(Record *record, Data... data) {
+template <class Result, class Record, class... Data, Result (*Set)(Record *, Data...)> struct Filled<Set> {
+    static Result call(Record *record, Data... data) {
         if (!record) {
             std::string type = script_type<Record>.name;
             ScriptRaise(("There is no " + type + " to fill: the first argument is nil.").c_str());
         }
-        Set(record, data...);
+        return Set(record, data...);
     }
 };

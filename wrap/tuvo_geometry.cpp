@@ -1,6 +1,7 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/mesh/tuvo_convexhull.h"
 #include "objs/mesh/tuvo_geometrydata.h"
+#include "objs/mesh/tuvo_refinement.h"
 #include "objs/mesh/tuvo_surface.h"
 #include "wrap/tuvo_filled.h"
 
@@ -152,6 +153,10 @@ static uint32_t count_triangles(Geometry *geometry, uint8_t lod) {
     return lod < geometry->lods.size() ? GeometryCountTriangles(geometry->lods[lod]) : 0;
 }
 
+static Reduction *get_reduction(Geometry *geometry) {
+    return geometry->reduction.nodes.empty() ? nullptr : &geometry->reduction;
+}
+
 static constexpr uint32_t kUnsavedFlags = fRebuildBuffers | fLocked | 8 | fResident;
 
 static const ScriptMember kGeometry[] = {
@@ -161,6 +166,7 @@ static const ScriptMember kGeometry[] = {
     count("lod_count", &Geometry::lods),
     count("primitive_count", &Geometry::primitive_names),
     flags("flags", &Geometry::flags).saved_without(kUnsavedFlags),
+    property("reduction", get_reduction),
     number("lod_details", &Geometry::lod_details).saved(),
     number("lod_outline", &Geometry::lod_outline).saved(),
     property("vertex_array", "table", GeometryGetVertexArray, GeometrySetVertexArray),
@@ -184,6 +190,9 @@ static const ScriptMember kGeometry[] = {
            }),
     method("GetPrimitive", GeometryGetPrimitive),
     method("RenamePrimitive", GeometryRenamePrimitive),
+    method("BuildReductionData", GeometryBuildReductionData),
+    method("DestroyReductionData", GeometryDestroyReductionData),
+    method("GenerateLODs", GeometryGenerateLODs),
     method("RemoveLOD", GeometryRemoveLOD),
     method("ClearLODs", GeometryClearLODs),
     method("GetTriCount", count_triangles),
@@ -275,6 +284,7 @@ static const ScriptClass kClasses[] = {
     script_class<Geometry>("Geometry", kGeometry),
     script_class<VertexConfig>("VertexConfig", kVertexConfig),
     script_class<Vertex>("Vertex", kVertex),
+    script_class<Reduction>("Reduction", {}, kHeldOnly),
     script_class<Weight>("Weight", kWeight),
     script_class<PrimitiveData>("PrimitiveData", kPrimitiveData),
     script_class<GeometryRay>("GeometryRay", kGeometryRay),

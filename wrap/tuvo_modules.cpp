@@ -43,10 +43,13 @@ extern const ScriptModule kCollisionLayerModule;
 extern const ScriptModule kConnectionModule;
 extern const ScriptModule kCurveModule;
 extern const ScriptModule kDistributionModule;
+extern const ScriptModule kAdaptiveMeshModule;
 extern const ScriptModule kDynamicMeshModule;
 extern const ScriptModule kEnergyFieldModule;
 extern const ScriptModule kEntityModule;
 extern const ScriptModule kFixedConstraintModule;
+extern const ScriptModule kFractureModule;
+extern const ScriptModule kFontModule;
 extern const ScriptModule kFrameBufferModule;
 extern const ScriptModule kGenericConstraintModule;
 extern const ScriptModule kGeometryModule;
@@ -149,12 +152,14 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kShaderModule,
         &kTextureModule,
         &kTexmapModule,
+        &kFontModule,
         &kFrameBufferModule,
         &kGeometryModule,
         &kBoundsModule,
         &kMeshModule,
         &kCameraModule,
         &kStaticMeshModule,
+        &kAdaptiveMeshModule,
         &kDynamicMeshModule,
         &kMorphTargetModule,
         &kOccluderModule,
@@ -205,6 +210,7 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kAudioFilterModule,
         &kAudioEffectModule,
         &kAudioPresetModule,
+        &kFractureModule,
         &kWorldModule,
         &kCollisionLayerModule,
         &kPhysicMaterialModule,

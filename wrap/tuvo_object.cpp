@@ -62,7 +62,7 @@ static bool attach(Object *object, Object *parent, Bone *bone) {
 
 static constexpr uint32_t kPassing = kObjectGridViewer | kObjectCreated | kObjectDetachFirst | kObjectRemoved;
 
-static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::add_accessors(
+static const std::vector<ScriptMember> kOwn = Adders::add_methods(Variables::add_accessors(
     {
         flags("flags", &Object::flags).saved_without(kPassing, kObjectNew),
         number("priority", &Object::priority).saved(),
@@ -134,11 +134,11 @@ static const std::vector<ScriptMember> kObject = Adders::add_methods(Variables::
         method("SetVariableString", Variables::set_string),
     }));
 
-static const std::vector<ScriptMember> kObjectRows =
-    script_rows({kObject, constraint_rows<Object, ObjectAddConstraint, ObjectRemoveConstraint>()});
+static const std::vector<ScriptMember> kObject =
+    add_constraints<Object, ObjectAddConstraint, ObjectRemoveConstraint>(kOwn);
 
 static const ScriptClass kClasses[] = {
-    script_class<Object>("Object", kObjectRows),
+    script_class<Object>("Object", kObject),
     script_class<ObjectData>("ObjectData", kObjectData),
 };
 

@@ -1,10 +1,18 @@
 #include "objs/texture/tuvo_texture.h"
 #include "objs/bind/tuvo_bind.h"
+#include "objs/texture/tuvo_font.h"
 
 // Scripts see a texture's kind, and what belongs to that kind, as a record of its own.
 struct TextureData;
 
-static const ScriptMember kTextureData[] = {number("type", &Texture::type, kReadOnly)};
+template <class Data> static ScriptMember data(const char *name) {
+    return property(name, TextureGetData<Data>);
+}
+
+static const ScriptMember kTextureData[] = {
+    number("type", &Texture::type, kReadOnly),
+    data<Font>("font"),
+};
 
 static const ScriptMember kTexture[] = {
     reference("asset", &Texture::asset),

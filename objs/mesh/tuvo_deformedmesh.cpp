@@ -1,5 +1,6 @@
 #include "objs/mesh/tuvo_deformedmesh.h"
 
+#include "objs/base/tuvo_profiler.h"
 #include "objs/camera/tuvo_camera.h"
 #include "objs/gfx/tuvo_gfx.h"
 #include "objs/object/tuvo_objectplace.h"
@@ -90,6 +91,12 @@ void DeformedMeshWriteMaterials(const DeformedMesh &mesh, LuaText *text) {
 void DeformedMeshSetBounds(Object *object, LocalBounds shape) {
     shape.size = -shape.size;
     ObjectSetShape(object, shape);
+}
+
+void DeformedMeshUpdateBounds(const DeformedMesh *mesh, Object *object) {
+    if (!mesh->mesh) return ObjectSetScaleBox(object);
+    ProfilerZone zone("GeometryUpdateBounds");
+    ObjectSetShape(object, mesh->mesh->geometry.localbounds);
 }
 
 int DeformedMeshCountLODs(const DeformedMesh *mesh) {

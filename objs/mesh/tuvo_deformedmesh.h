@@ -41,6 +41,7 @@ void DeformedMeshTakeMaterials(DeformedMesh *mesh, const MaterialSlots &others);
 void DeformedMeshWriteMaterials(const DeformedMesh &mesh, LuaText *text);        // for the variable "msh"
 
 void DeformedMeshSetBounds(Object *object, LocalBounds shape); // the box's corners from the lowest on
+void DeformedMeshUpdateBounds(const DeformedMesh *mesh, Object *object); // of the mesh as it is
 
 // As the table of kinds asks for it.
 int DeformedMeshCountLODs(const DeformedMesh *mesh);

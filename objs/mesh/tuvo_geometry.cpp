@@ -85,7 +85,7 @@ void GeometryCleanup(Geometry *geometry) {
     geometry->packed = {};
     geometry->cache.clear();
     geometry_free_convex_hull(geometry);
-    geometry->reduction = {};
+    GeometryDestroyReductionData(geometry, false);
     geometry->lods.clear();
     geometry->primitive_names.clear();
     geometry->vertexconfig = {};

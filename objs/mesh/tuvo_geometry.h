@@ -9,6 +9,7 @@
 #include "objs/gfx/tuvo_gfxdraw.h"
 #include "objs/lib/tuvo_sidedata.h"
 #include "objs/math/tuvo_bounds.h"
+#include "objs/mesh/tuvo_reduction.h"
 
 #include <span>
 #include <vector>
@@ -124,7 +125,7 @@ struct Geometry {
     ConvexHullData convex_hull;
     TriangleMeshData triangle_mesh; // of level 0
     SideData triangle_edges;        // two points each, every edge once
-    SideData reduction;             // as it was stored
+    Reduction reduction;
     LocalBounds localbounds;
     uint32_t flags = 0;
     uint32_t generation = 0; // see GeometryGetGeneration

@@ -197,8 +197,15 @@ void GeometrySetTriangleEdgesData(Geometry *geometry, std::string_view edges, ui
 }
 
 void GeometrySetReductionData(Geometry *geometry, std::string_view reduction, uint32_t length) {
-    if (is_accepted(*geometry, "reduction", length > reduction.size() ? kShort : nullptr))
-        SideDataSet(&geometry->reduction, reduction.substr(0, length));
+    if (is_superseded(geometry->reduction.stored)) return;
+    uint32_t count = GeometryGetVertexCount(*geometry);
+    Reduction tree;
+    const char *fault =
+        length > reduction.size() ? kShort : reduction_read(reduction.substr(0, length), count, &tree);
+    if (!is_accepted(*geometry, "reduction", fault)) return;
+    if (!SideDataSet(&tree.stored, reduction.substr(0, length))) return;
+    GeometryDestroyReductionData(geometry, false);
+    geometry->reduction = std::move(tree);
 }
 
 static std::string escaped(const SideData &block) {
@@ -256,8 +263,8 @@ static void write_triangle_edges(const Geometry &geometry, const std::string &ex
 }
 
 static void write_reduction(const Geometry &geometry, const std::string &expression, LuaText *text) {
-    LuaTextPrint(text, "Geometry.SetReductionData(%s,\"%s\",%d)\n", expression, escaped(geometry.reduction),
-                 geometry.reduction.size);
+    LuaTextPrint(text, "Geometry.SetReductionData(%s,\"%s\",%d)\n", expression,
+                 escaped(geometry.reduction.stored), geometry.reduction.stored.size);
 }
 
 using Blocks = std::vector<SideData *>;
@@ -277,6 +284,8 @@ static Blocks triangle_mesh_blocks(Geometry *geometry) {
     return {&geometry->triangle_mesh.indices, &geometry->triangle_mesh.primitive_numbers};
 }
 
+static Blocks reduction_blocks(Geometry *geometry) { return {&geometry->reduction.stored}; }
+
 template <SideData Geometry::*Block> static Blocks one_block(Geometry *geometry) {
     return {&(geometry->*Block)};
 }
@@ -291,7 +300,7 @@ extern const GeometryPart kGeometryParts[7] = {
     {"trianglemesh", triangle_mesh_blocks, write_triangle_mesh, build<GeometryBuildTriangleMesh>},
     {"triangleedges", one_block<&Geometry::triangle_edges>, write_triangle_edges,
      build<GeometryBuildTriangleEdges>},
-    {"reduction", one_block<&Geometry::reduction>, write_reduction},
+    {"reduction", reduction_blocks, write_reduction},
 };
 
 void GeometryWriteLua(Geometry *geometry, LuaText *text) {

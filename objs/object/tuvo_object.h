@@ -10,8 +10,8 @@
 #include "objs/object/tuvo_transform.h"
 
 struct Bone;
-struct Constraint;
 struct ObjectGroup;
+struct Constraint;
 struct ObjectKind;
 struct PhysicObject;
 struct Scene;

@@ -2,6 +2,7 @@
 #include "objs/animation/tuvo_controller.h"
 #include "objs/base/tuvo_column.h"
 #include "objs/curve/tuvo_track.h"
+#include "objs/fracture/tuvo_fracture.h"
 #include "objs/lvm/tuvo_script.h"
 #include "objs/lvm/tuvo_utility.h"
 #include "objs/material/tuvo_material.h"
@@ -97,7 +98,13 @@ constinit AssetKind asset_kinds[kAssetKindCount] = {
         .free = column<EntityFree>,
         .write = column<EntityWriteLua>,
     },
-    {.type = AssetType::kFracture, .name = "Fracture", .parts = {"fracture"}},
+    {
+        .type = AssetType::kFracture,
+        .name = "Fracture",
+        .parts = {"fracture"},
+        .free = column<FractureFree>,
+        .write = column<FractureWriteLua>,
+    },
     {
         .type = AssetType::kParticleNetwork,
         .name = "ParticleNetwork",

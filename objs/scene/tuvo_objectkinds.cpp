@@ -2,6 +2,7 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_camera.h"
 #include "objs/camera/tuvo_lightsource.h"
+#include "objs/mesh/tuvo_adaptivemesh.h"
 #include "objs/mesh/tuvo_dynamicmesh.h"
 #include "objs/mesh/tuvo_occluder.h"
 #include "objs/mesh/tuvo_staticmesh.h"
@@ -97,6 +98,18 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .mask = 0x8,
         .is_geometry = true,
         .is_hit_by_bounds = false,
+        .make = makes<AdaptiveMeshNew>,
+        .free = column<AdaptiveMeshFree>,
+        .update_bounds = column<DeformedMeshUpdateBounds>,
+        .write = column<AdaptiveMeshWriteLua>,
+        .count_lods = column<DeformedMeshCountLODs>,
+        .select_lod = column<AdaptiveMeshSelectLOD>,
+        .get_part = column<AdaptiveMeshGetPart>,
+        .bind_part = column<AdaptiveMeshBindPart>,
+        .get_material = column<DeformedMeshGetPartMaterial>,
+        .prepare = column<AdaptiveMeshUpdate>,
+        .get_shape = column<DeformedMeshGetShape>,
+        .set_shape = column<AdaptiveMeshSetShape>,
     },
     {
         .type = ObjectType::kSkeletalMesh,

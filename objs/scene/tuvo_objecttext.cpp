@@ -97,10 +97,10 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
     if (save_flags & fPhysicsData) write_physics(object, text);
     if (save_flags & fVariables) VariablesWriteLua(object.variables, "obj", text);
     if (save_flags & fAnimations) AnimationWriteLua(object.animation, "obj", text);
+    if (save_flags & fObjectGroup) write_group(object, text);
     if (save_flags & fConstraints) ConstraintsWriteLua(object.constraints, "obj", text);
     const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(&object);
     if (mesh && save_flags & fBoneConstraints) write_bone_constraints(*mesh, text);
-    if (save_flags & fObjectGroup) write_group(object, text);
     if (AppGetListener() == &object) LuaTextPrint(text, "App.listener.object=obj\n");
 }
 

@@ -1,18 +1,45 @@
 #include "objs/texture/tuvo_texture.h"
 
-#include "objs/bind/tuvo_bind.h"
-
+#include "objs/base/tuvo_column.h"
 #include "objs/base/tuvo_slots.h"
+#include "objs/bind/tuvo_bind.h"
 #include "objs/lib/tuvo_lib.h"
+#include "objs/texture/tuvo_font.h"
 
 #include <algorithm>
+
 static constexpr char kPart[] = "texmap"; // the side file with the pixels
+
+// What textures of a type have beside the image, if anything.
+struct TextureKind {
+    bool has_side_file = false;   // of others the pixels are made or drawn as the game runs
+    const char *member = nullptr; // of the texture's data in scripts,
+    const char *local = nullptr;  // and what saved text calls it
+    void *(*make)(Texture *texture) = nullptr;
+    void (*free)(void *data) = nullptr;
+    void (*write)(void *data, LuaText *text) = nullptr;
+};
+
+template <class Data> static void *makes(Texture *texture) { return new Data(texture); }
+
+static constexpr TextureKind kKinds[] = {
+    {}, // kAttachment
+    {.has_side_file = true},
+    {true, "font", "fnt", makes<Font>, column<RefFree<Font>>, column<FontWriteLua>},
+    {}, // kVideo
+    {}, // kStorage
+    {.has_side_file = true},
+    {.has_side_file = true},
+};
+
+static const TextureKind &kind_of(const Texture &texture) { return kKinds[uint32_t(texture.type)]; }
 
 Texture *TextureNew(const char *name, TextureType type) {
     Texture *texture = new Texture;
     if (type <= TextureType::kColorVector) texture->type = type;
     texture->asset = LibBindAsset(name, texture);
     texture->sampler.asset = texture->asset;
+    if (auto make = kind_of(*texture).make) texture->data = make(texture);
     return texture;
 }
 
@@ -26,29 +53,24 @@ Texture *TextureFree(Texture *texture) {
     if (!AssetRelease(texture)) return texture;
     texture->mipmaps.clear();
     delete_gl_objects(texture);
+    if (texture->data) kind_of(*texture).free(texture->data);
     RefRetire(texture);
     return nullptr;
 }
 
-// Of other kinds the pixels are made or drawn as the game runs.
-static bool has_side_file(const Texture &texture) {
-    return texture.type == TextureType::kImage || texture.type == TextureType::kFont ||
-           texture.type == TextureType::kColorBand || texture.type == TextureType::kColorVector;
-}
-
 bool texture_need_pixels(Texture *texture) {
-    if (has_side_file(*texture)) SideDataNeed(&texture->texmap.pixels, texture->asset, kPart);
+    if (kind_of(*texture).has_side_file) SideDataNeed(&texture->texmap.pixels, texture->asset, kPart);
     return texture->texmap.pixels.data;
 }
 
 void texture_reload_pixels(Texture *texture) {
-    if (has_side_file(*texture)) SideDataReload(&texture->texmap.pixels, texture->asset, kPart);
+    if (kind_of(*texture).has_side_file) SideDataReload(&texture->texmap.pixels, texture->asset, kPart);
 }
 
 void texture_release_pixels(Texture *texture) {
     Texmap &texmap = texture->texmap;
     if (texture->type == TextureType::kVideo) return;
-    bool to_be_saved = texture->asset && has_side_file(*texture) && !(texmap.options & fNoSave);
+    bool to_be_saved = texture->asset && kind_of(*texture).has_side_file && !(texmap.options & fNoSave);
     if (!to_be_saved || !texmap.pixels.changed) TexmapClear(&texmap);
 }
 
@@ -117,6 +139,12 @@ bool TextureRemoveMipmap(Texture *texture, int index) { return SlotsRemove(&text
 
 bool TextureSwapMipmaps(Texture *texture, uint8_t a, uint8_t b) { return SlotsSwap(&texture->mipmaps, a, b); }
 
+static void write_data(const Texture &texture, LuaText *text) {
+    const TextureKind &kind = kind_of(texture);
+    LuaTextLocal(text, kind.local, "tex.data.%s", kind.member);
+    kind.write(texture.data, text);
+}
+
 static void write_mipmaps(const Texture &texture, LuaText *text) {
     for (size_t i = 0; i < texture.mipmaps.size(); ++i) {
         LuaTextPrint(text, "tex:AddMipmap()\n");
@@ -154,9 +182,10 @@ void TextureWriteLua(Texture *texture, LuaText *text) {
     LuaTextLocal(text, "tex", "Texture.New(%q,%d)", texture->asset->name, texture->type);
     LuaTextLocal(text, "smp", "tex.sampler");
     ScriptSave(text, "smp", &texture->sampler);
+    if (texture->data) write_data(*texture, text);
     write_mipmaps(*texture, text);
     if (texture->usage != UsageType::kExternal) LuaTextPrint(text, "tex:SetUsage(%d)\n", texture->usage);
     LuaTextLocal(text, "txm", "tex.texmap");
     ScriptSave(text, "txm", &texture->texmap);
-    if (has_side_file(*texture)) save_pixels(texture, text);
+    if (kind_of(*texture).has_side_file) save_pixels(texture, text);
 }

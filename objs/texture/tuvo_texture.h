@@ -18,7 +18,16 @@ struct Texture {
     uint32_t buffer_id = 0; // of a buffer texture
     uint32_t buffer_size = 0;
     std::vector<AssetUse<Texture>> mipmaps; // slot i supplies level i + 1; 255 at most, some may be empty
+    void *data = nullptr;                   // what its type has beside the image
 };
+
+template <class Data> inline constexpr TextureType texture_type = {};
+template <> inline constexpr TextureType texture_type<struct Font> = TextureType::kFont;
+
+// The font of a font texture: TextureGetData<Font>(texture). Null for textures of another type, and for null.
+template <class Data> Data *TextureGetData(const Texture *texture) {
+    return texture && texture->type == texture_type<Data> ? static_cast<Data *>(texture->data) : nullptr;
+}
 
 Texture *TextureNew(const char *name, TextureType type); // a name, or null
 Texture *TextureFree(Texture *texture);                  // null when it was freed
