@@ -1,15 +1,13 @@
 // What a frame costs with 2,000 boxes that tumble into a heap, and with 10,000 that lie still, beside a plain
 // loop that steps the same world of Bullet's and copies each transform.
+#include "bench/plainworld.h"
 #include "bench/turns.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_scene.h"
-#include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_collider.h"
 #include "objs/physics/tuvo_rigidbody.h"
 #include "objs/physics/tuvo_world.h"
-
-#include <memory>
 
 static constexpr float kFrame = 1 / 60.0f;
 
@@ -35,56 +33,6 @@ static void add_body(Scene *scene, const mat4 &place, vec3 size, float mass) {
     WorldAddPhysicObject(app_world, physicobject);
 }
 
-// The same bodies as the engine's, in a world without the engine.
-struct PlainWorld {
-    explicit PlainWorld(const DynamicsWorld &model) {
-        configuration.setConvexConvexMultipointIterations(3, 3);
-        world.getSolverInfo() = const_cast<DynamicsWorld &>(model).getSolverInfo();
-        world.setGravity(model.getGravity());
-        world.setLatencyMotionStateInterpolation(false);
-        const btCollisionObjectArray &objects = model.getCollisionObjectArray();
-        for (int i = 0; i < objects.size(); ++i) add(objects[i]);
-        places.resize(bodies.size());
-    }
-    ~PlainWorld() {
-        for (auto &body : bodies) world.removeRigidBody(body.get());
-    }
-    void add(btCollisionObject *object) {
-        const btRigidBody *rigid = btRigidBody::upcast(object);
-        btVector3 inertia(0, 0, 0);
-        float mass = rigid ? rigid->getMass() : 0;
-        if (rigid) inertia = rigid->getLocalInertia();
-        motions.push_back(std::make_unique<btDefaultMotionState>(object->getWorldTransform()));
-        bodies.push_back(
-            std::make_unique<btRigidBody>(mass, motions.back().get(), object->getCollisionShape(), inertia));
-        if (rigid) {
-            btRigidBody *body = bodies.back().get();
-            body->setDamping(rigid->getLinearDamping(), rigid->getAngularDamping());
-            body->setContactProcessingThreshold(rigid->getContactProcessingThreshold());
-            body->setCcdMotionThreshold(rigid->getCcdMotionThreshold());
-            body->forceActivationState(rigid->getActivationState());
-        }
-        world.addRigidBody(bodies.back().get(), 1, 1);
-    }
-    void update() {
-        world.stepSimulation(kFrame, 1, kFrame);
-        for (size_t i = 0; i < bodies.size(); ++i) {
-            btTransform place;
-            bodies[i]->getMotionState()->getWorldTransform(place);
-            place.getOpenGLMatrix(&places[i].r0.x);
-        }
-    }
-
-    btSoftBodyRigidBodyCollisionConfiguration configuration;
-    btCollisionDispatcher dispatcher{&configuration};
-    btDbvtBroadphase broadphase;
-    btSequentialImpulseConstraintSolver solver;
-    btSoftRigidDynamicsWorld world{&dispatcher, &broadphase, &solver, &configuration};
-    std::vector<std::unique_ptr<btMotionState>> motions;
-    std::vector<std::unique_ptr<btRigidBody>> bodies;
-    std::vector<mat4> places;
-};
-
 static void update(Scene *scene) {
     app_run.stats.app_time += kFrame;
     SceneUpdate(scene);
@@ -104,7 +52,7 @@ static void Boxes(benchmark::State &state) {
     {
         PlainWorld plain(app_world->bullet->dynamics);
         Turns(
-            state, [&] { update(&scene); }, [&] { plain.update(); });
+            state, [&] { update(&scene); }, [&] { plain.update(kFrame); });
     }
     while (scene.objects.count) ObjectFree(scene.objects[scene.objects.count - 1]);
     WorldFree();

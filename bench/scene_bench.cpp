@@ -5,6 +5,7 @@
 #include "objs/base/tuvo_event.h"
 #include "objs/base/tuvo_log.h"
 #include "objs/camera/tuvo_renderlayer.h"
+#include "objs/camera/tuvo_view.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/math/tuvo_hit.h"
@@ -104,7 +105,7 @@ struct Picture {
         SceneUpdate(scene);
         SceneUpdateBounds(scene);
         SceneDraw(scene);
-        RenderPassEnd();
+        ViewEnd();
         app_event.camera = nullptr;
     }
 

@@ -285,9 +285,29 @@ local function key()
     return shape
 end
 
+-- Numbers as 32 bits each, for data that is filled in as a whole.
+local function integers(...)
+    local bytes = {}
+    for i, number in ipairs{...} do
+        for place = 0, 3 do bytes[4 * i + place] = string.char(floor(number / 256 ^ place) % 256) end
+    end
+    return table.concat(bytes, "", 4)
+end
+
+local function floats(...)
+    local bits = {}
+    for i, number in ipairs{...} do
+        local fraction, exponent = math.frexp(math.abs(number))
+        bits[i] = number == 0 and 0 or
+                      (exponent + 126) * 2 ^ 23 + floor((fraction * 2 - 1) * 2 ^ 23 + 0.5) + (number < 0 and 2 ^ 31 or 0)
+    end
+    return integers(unpack(bits))
+end
+
 -- Textures hold greys, of which materials make colours.
-local function save_texture(name, width, height, grey)
-    local texture = Texture.New(find_asset(name, Asset.AssetType.kTexture), Texture.TextureType.kImage)
+local function save_texture(name, width, height, grey, font)
+    local texture = Texture.New(find_asset(name, Asset.AssetType.kTexture), Texture.TextureType[font and "kFont" or "kImage"])
+    if font then font(texture.data.font) end
     local rows = {}
     for y = 1, height do
         local row = {}
@@ -403,6 +423,68 @@ local function wing(u, v)
     return (0.8 + 0.3 * (noise(u * 30, v * 8, 4, 3) - 0.5)) * (1 - dark)
 end
 
+-- The capitals of the planets' names as an engraver cuts them: strokes of one width, in a height of 1.
+local engraved = {
+    A = {{{0, 0}, {0.4, 1}, {0.8, 0}}, {{0.13, 0.32}, {0.67, 0.32}}},
+    E = {{{0.5, 0}, {0, 0}, {0, 1}, {0.5, 1}}, {{0, 0.52}, {0.43, 0.52}}},
+    H = {{{0, 0}, {0, 1}}, {{0.66, 0}, {0.66, 1}}, {{0, 0.52}, {0.66, 0.52}}},
+    M = {{{0, 0}, {0.13, 1}, {0.46, 0.18}, {0.79, 1}, {0.92, 0}}},
+    N = {{{0, 0}, {0, 1}, {0.7, 0}, {0.7, 1}}},
+    O = {arc(0.5, 0.5, 0.5, 0, 360, 40)},
+    R = {join({{0, 0}, {0, 1}, {0.29, 1}}, arc(0.29, 0.75, 0.25, 80, -90, 14), {{0, 0.5}}), {{0.27, 0.5}, {0.58, 0}}},
+    S = {join(arc(0.27, 0.755, 0.245, 25, 270, 20), arc(0.27, 0.255, 0.255, 90, -155, 20))},
+    T = {{{0, 1}, {0.66, 1}}, {{0.33, 1}, {0.33, 0}}},
+    U = {join({{0, 1}}, arc(0.33, 0.33, 0.33, 180, 360, 20), {{0.66, 1}})},
+    V = {{{0, 1}, {0.38, 0}, {0.76, 1}}},
+}
+
+local function distance_to_line(x, y, from, to)
+    local dx, dy = to[1] - from[1], to[2] - from[2]
+    local way = min(max(((x - from[1]) * dx + (y - from[2]) * dy) / (dx * dx + dy * dy), 0), 1)
+    return sqrt((x - from[1] - way * dx) ^ 2 + (y - from[2] - way * dy) ^ 2)
+end
+
+-- The letters stand in a row from left to right, as distances: 1 on a stroke, 0 as far from it as the margin is
+-- wide. Sizes are in pixels.
+local function save_letters(name, letters, height, margin, spacing)
+    local places, glyphs, width, first, last = {}, {}, 0, ("A"):byte() - 1
+    for code = ("A"):byte(), ("Z"):byte() do
+        local strokes, right = letters[string.char(code)], 0
+        for _, stroke in ipairs(strokes or {}) do
+            for _, point in ipairs(stroke) do right = max(right, point[1]) end
+        end
+        if strokes then
+            places[#places + 1] = {code = code, strokes = strokes, left = width + margin, right = right}
+            width, last = width + math.ceil(right * height) + 2 * margin, code
+        end
+    end
+    local function ink(u, v)
+        local x, y, distance = u * width, v * (height + 2 * margin) - margin, 1
+        for _, place in ipairs(places) do
+            local left, right = place.left - margin, place.left + place.right * height + margin
+            for _, stroke in ipairs(left < x and x < right and place.strokes or {}) do
+                for i = 2, #stroke do
+                    distance = min(distance, distance_to_line((x - place.left) / height, y / height, stroke[i - 1],
+                                                              stroke[i]))
+                end
+            end
+        end
+        return 1 - distance * height / margin
+    end
+    for code = first, last do glyphs[code] = ("\0"):rep(36) end
+    for _, place in ipairs(places) do
+        local right = math.ceil(place.right * height)
+        glyphs[place.code] = integers(-margin, height + margin, right + margin, -margin) ..
+                                 floats((place.left - margin) / width, (place.left + right + margin) / width, 1, 0,
+                                        place.right * height + spacing)
+    end
+    return save_texture(name, width, height + 2 * margin, ink, function(font)
+        font.size, font.ascender, font.tab_spaces = height * 1.5, height * 0.25, 4
+        font.ascii_start, font.ascii_count = first, last - first + 1
+        Font.SetData(font, table.concat(glyphs, "", first, last), 36 * font.ascii_count)
+    end)
+end
+
 -- Samples lie between -1 and 1. The program oggenc packs them.
 local kRate = 44100
 local function save_sound(name, seconds, sample)
@@ -452,6 +534,7 @@ save_texture("textures/earth@54", 256, 128, on_ball(earth))
 save_texture("textures/rock@55", 256, 128, on_ball(rock))
 save_texture("textures/clouds@56", 256, 128, on_ball(clouds))
 save_texture("textures/wing@57", 64, 64, wing)
+save_letters("textures/letters@120", engraved, 40, 12, 18)
 
 local stand = join(
     {{1.68, 0}, {1.68, 0.05}, {1.78, 0.05}}, arc(1.72, 0.11, 0.08, 0, 80, 4),
@@ -459,6 +542,9 @@ local stand = join(
     {{0.19, 0.6}, {0.19, 2.05}}, arc(0.17, 2.15, 0.1, -80, 80, 6),
     {{0.13, 2.3}, {0.11, 2.5}, {0.12, 2.75}, {0.17, 3}, {0.2, 3.15}, {0.18, 3.3}, {0.1, 3.42}},
     arc(0.1, 3.5, 0.06, -80, 80, 4), {{0.1, 3.62}, {0.2, 3.74}, {0.34, 3.84}, {0.4, 3.95}, {0.36, 3.95}})
+-- Its two faces meet at the rim, so that it can break.
+local bowl = join({{0, 0.02}, {0.2, 0.02}, {0.2, 0}, {0.25, 0}}, arc(0, 0.62, 0.62, -65, -15, 8),
+                  arc(0, 0.62, 0.57, -13, -90, 12))
 local ring = {{2.1, 0}, {2.1, 0.012}, {1.3, 0.012}, {1.3, -0.012}, {2.1, -0.012}, {2.1, 0}}
 
 save_mesh("meshes/boards@61", boards(80, 1.2, 110))
@@ -479,3 +565,4 @@ save_mesh("meshes/cloth@79", cloth(2.2, 12))
 save_moth_joints("meshes/moth@78", save_mesh("meshes/moth@77", moth()))
 save_mesh("meshes/beetle@89", beetle())
 save_mesh("meshes/key@90", key())
+save_mesh("meshes/bowl@130", turned(32, bowl))

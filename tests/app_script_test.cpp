@@ -1,6 +1,6 @@
-#include "objs/base/tuvo_dbg.h"
 #include "objs/base/tuvo_profiler.h"
 #include "tests/app_fixture.h"
+#include "tests/diagnostics.h"
 
 struct AppScriptTest : AppTest {};
 
@@ -79,9 +79,9 @@ TEST_F(AppScriptTest, TheContextHoldsWhatThereIs) {
         {"context.Dbg", "nil"},
         {"context.App=nil return", "1: This variable is immutable"},
     });
-    dbg = reinterpret_cast<_Dbg *>(this);
+    dbg_state = &diagnostics;
     run("context=Ctx:Get() return");
-    dbg = nullptr;
+    dbg_state = nullptr;
     EXPECT_EQ(run("context.Dbg"), "nil");
 }
 

@@ -22,7 +22,7 @@ static const ScriptMember kPlant[] = {
 static Plant plant;
 static const ScriptClass kClasses[] = {script_class<Plant>("Plant", kPlant)};
 static const ScriptVariable kVariables[] = {
-    {"Oak", &script_type<Plant>, []() -> const void * { return &plant; }, true}};
+    {"Oak", &script_type<Plant>, []() -> const void * { return &plant; }}};
 static const ScriptModule kModule = {.name = "Plants", .classes = kClasses, .variables = kVariables};
 
 TEST(SavedMembers, StandInTheirTextAsTheirRowsSay) {
@@ -63,7 +63,7 @@ TEST(Settings, AreReadAloneAndSetTogetherAlsoByTheirText) {
     static const ScriptClass kLamps[] = {script_class<Lamp>("Lamp", kLamp)};
     static Lamp lamp;
     static const ScriptVariable kLampVariables[] = {
-        {"lmp", &script_type<Lamp>, []() -> const void * { return &lamp; }, true}};
+        {"lmp", &script_type<Lamp>, []() -> const void * { return &lamp; }}};
     static const ScriptModule kLampModule = {.name = "Lamps", .classes = kLamps, .variables = kLampVariables};
     std::vector<const ScriptModule *> modules(ScriptModules().begin(), ScriptModules().end());
     modules.push_back(&kLampModule);

@@ -279,6 +279,41 @@ TEST_F(DemoTest, OpensWithAShotAndTheMothFollowsTheLamp) {
     EXPECT_THAT(play(watch), testing::HasSubstr(expected));
 }
 
+TEST_F(DemoTest, AChosenPlanetShowsItsName) {
+    EXPECT_THAT(play(R"(
+        local scene, name
+        -- How much of the letters' colour there is around the name's place.
+        local function ink()
+            local x, y = project(Vec4:ToVec3(name.model_matrix.r3))
+            local count = 0
+            for right = -100, 100, 2 do
+                for up = -24, 24, 2 do
+                    local color = Gfx:ReadPixels(x + right, y + up)
+                    if color.x > 215 and color.y > 190 and color.z > 140 then count = count + 1 end
+                end
+            end
+            return count
+        end
+        local function click(x, y, written)
+            os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
+            while (name.data.text.string or "") ~= written do coroutine.yield() end
+        end
+        OnDisplay = coroutine.wrap(function()
+            scene = App:GetScene("orrery")
+            name = scene:GetObject("name")
+            wait_until(7)
+            local x, y = project(Vec4:ToVec3(scene:GetObject("mars").model_matrix.r3))
+            click(x, y, "MARS")
+            for _ = 1, 42 do coroutine.yield() end -- on the way there
+            local written = ink()
+            click(10, 1070, "")
+            coroutine.yield()
+            print(written > 100 and ink() < written / 10 and "written and gone" or written .. " " .. ink())
+            App:Stop()
+        end))"),
+                testing::HasSubstr("written and gone"));
+}
+
 // Above the lamp, where nothing else is bright.
 TEST_F(DemoTest, TheLampGivesOffSparksThatRiseAndRedden) {
     const char *watch = R"(

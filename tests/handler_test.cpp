@@ -1,10 +1,10 @@
-#include "objs/base/tuvo_dbg.h"
 #include "objs/base/tuvo_log.h"
 #include "objs/lvm/tuvo_hook.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/lvm/tuvo_script.h"
 #include "objs/lvm/tuvo_thread.h"
+#include "tests/diagnostics.h"
 #include "tests/written.h"
 #include "wrap/tuvo_modules.h"
 
@@ -55,7 +55,7 @@ struct HandlerTest : testing::Test {
         modules.push_back(&kModule);
         LvmInit(modules);
         lua_register(lvm->state, "note", note);
-        dbg = reinterpret_cast<_Dbg *>(this);
+        dbg_state = &diagnostics;
         current = this;
         app_event = {};
     }
@@ -63,7 +63,7 @@ struct HandlerTest : testing::Test {
         HandlerClear(&handler);
         HandlerClear(&other);
         LvmInvalidatePointer(places, sizeof places);
-        dbg = nullptr;
+        dbg_state = nullptr;
         LvmExit();
         LogFree();
         testing::internal::GetCapturedStderr();
@@ -282,8 +282,8 @@ TEST_F(HandlerTest, LongTextsRunInSlices) {
     LvmThread *thread = LvmThreadNew(nullptr, nullptr);
     thread->slice = 1000;
     HookUpdate(thread);
-    for (void *diagnostics : {dbg, static_cast<_Dbg *>(nullptr)}) {
-        dbg = static_cast<_Dbg *>(diagnostics);
+    for (DbgState *state : {&diagnostics, static_cast<DbgState *>(nullptr)}) {
+        dbg_state = state;
         notes.clear();
         EXPECT_EQ(LvmRun(thread, text, "text"), kLvmCompleted);
         EXPECT_EQ(notes, "");

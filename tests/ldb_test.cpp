@@ -2,6 +2,7 @@
 #include "objs/lvm/tuvo_handler.h"
 #include "objs/lvm/tuvo_ldb.h"
 #include "objs/lvm/tuvo_script.h"
+#include "tests/diagnostics.h"
 #include "tests/lib_fixture.h"
 
 #include <regex>
@@ -79,8 +80,8 @@ TEST_F(LdbTest, TheNextScriptStepsTheFirstAndLetsItRun) {
                   "  Ldb:StepOver() note('at ' .. Ldb.currentline)\n"
                   "  Ldb:Run() note('at ' .. Ldb.currentline .. ' ' .. tostring(Ldb.run))\n"
                   "end");
-    for (void *diagnostics : {dbg, static_cast<_Dbg *>(nullptr)}) {
-        dbg = static_cast<_Dbg *>(diagnostics);
+    for (DbgState *state : {&diagnostics, static_cast<DbgState *>(nullptr)}) {
+        dbg_state = state;
         EXPECT_THAT(dispatch(),
                     ElementsAre("at 2 false event 8", "LvmThread *8", "at 3", "at 4", "a2", "at -1 true"));
     }

@@ -3,11 +3,11 @@
 #pragma once
 
 #include "objs/base/tuvo_column.h"
-#include "objs/base/tuvo_dbg.h"
 #include "objs/base/tuvo_log.h"
 #include "objs/lib/tuvo_assetfile.h"
 #include "objs/lib/tuvo_folder.h"
 #include "objs/lvm/tuvo_lvm.h"
+#include "tests/diagnostics.h"
 #include "tests/folder.h"
 #include "wrap/tuvo_modules.h"
 
@@ -88,10 +88,10 @@ struct LibTest : testing::Test, TestFolder {
         modules.push_back(&kCrateModule);
         LvmInit(modules);
         testing::internal::GetCapturedStderr(); // the list of modules
-        dbg = reinterpret_cast<_Dbg *>(this);   // errors are reported and don't end the process
+        dbg_state = &diagnostics;               // errors are reported and don't end the process
     }
     ~LibTest() override {
-        dbg = nullptr;
+        dbg_state = nullptr;
         LibExit();
         LvmExit();
         LogFree();

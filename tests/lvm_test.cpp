@@ -1,10 +1,10 @@
-#include "objs/base/tuvo_dbg.h"
 #include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_utils.h"
 #include "objs/bind/tuvo_fault.h"
 #include "objs/lvm/tuvo_lualib.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/math/tuvo_random.h"
+#include "tests/diagnostics.h"
 #include "tests/script.h"
 
 #include <csignal>
@@ -23,10 +23,10 @@ struct LvmTest : testing::Test {
         testing::internal::CaptureStderr();
         LvmInit(ScriptModules());
         start_up = testing::internal::GetCapturedStderr();
-        dbg = reinterpret_cast<_Dbg *>(this); // diagnostics mode: errors are reported
+        dbg_state = &diagnostics; // diagnostics mode: errors are reported
     }
     ~LvmTest() override {
-        dbg = nullptr;
+        dbg_state = nullptr;
         LvmExit();
         LogFree();
     }
@@ -94,7 +94,7 @@ TEST_F(LvmTest, ReportsErrorsOnceInThreePlaces) {
 }
 
 TEST_F(LvmTest, WithoutDiagnosticsAnErrorEndsTheProcess) {
-    dbg = nullptr;
+    dbg_state = nullptr;
     EXPECT_EXIT(run("missing()"), testing::ExitedWithCode(1),
                 "PANIC: unprotected error in call to Lua API .*attempt to call global 'missing'");
     EXPECT_EQ(run("result = pcall(missing) and 'called' or 'caught'"), "caught");
@@ -239,7 +239,7 @@ TEST_F(FaultTest, InAFinaliserKeepsNothingFromClosing) {
 
 TEST_F(FaultTest, EndsTheProcessWhenNothingCatchesIt) {
     EXPECT_DEATH(read_forbidden_memory(nullptr), "");
-    dbg = nullptr;
+    dbg_state = nullptr;
     EXPECT_DEATH(run("fault()"), "PANIC.*function exception");
     EXPECT_DEATH(run("fault = nil fault()"), "PANIC.*a nil value");
 }

@@ -1,13 +1,13 @@
 // Two scenes that hold nothing but objects, and a script state that knows the first one as "scn".
 #pragma once
 
-#include "objs/base/tuvo_dbg.h"
 #include "objs/base/tuvo_event.h"
 #include "objs/base/tuvo_log.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_objectupdate.h"
 #include "objs/object/tuvo_scene.h"
+#include "tests/diagnostics.h"
 #include "tests/script.h"
 
 #include <gtest/gtest.h>
@@ -18,7 +18,7 @@ struct ObjectTest : testing::Test {
         LogInit();
         testing::internal::CaptureStderr();
         LvmInit(ScriptModules());
-        dbg = reinterpret_cast<_Dbg *>(this); // errors are reported and don't end the process
+        dbg_state = &diagnostics; // errors are reported and don't end the process
         ScriptPush(lvm->state, &scene);
         lua_setglobal(lvm->state, "scn");
         ScriptPush(lvm->state, &other);
@@ -36,7 +36,7 @@ struct ObjectTest : testing::Test {
             HandlerClear(&each->handler);
             LvmInvalidate(each);
         }
-        dbg = nullptr;
+        dbg_state = nullptr;
         LvmExit();
         LogFree();
         testing::internal::GetCapturedStderr();

@@ -3,6 +3,7 @@
 
 #include "objs/app/tuvo_app.h"
 #include "objs/camera/tuvo_renderlayer.h"
+#include "objs/camera/tuvo_view.h"
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_objectupdate.h"
 #include "objs/object/tuvo_scene.h"
@@ -121,8 +122,7 @@ struct SceneDrawTest : MaterialTest, SceneListener {
         GfxClearColor({0, 0, 0, 1});
         GfxClear(1);
         SceneDraw(scene);
-        RenderPassEnd();
-        app_event.camera = nullptr;
+        ViewEnd();
         GfxFrameEnd();
         return picture();
     }

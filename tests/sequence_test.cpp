@@ -228,6 +228,25 @@ TEST_F(SequenceTest, ASequenceThatPlaysItselfEnds) {
     hits({4});
 }
 
+TEST_F(SequenceTest, TypesTexts) {
+    run("font=Texture.New(nil,2) txt=scn:AddText('words@40') txt:SetTexture(font) txt.string='before' "
+        "g=group('conversation') g.data.conversation.text=40 s=strip(g,1,5) s:SetString('abcd')");
+    start();
+    const std::tuple<const char *, float, const char *> cases[] = {
+        {"s.data.conversation.interpolate=true", .5f, "before"},
+        {"", 1.01f, ""},
+        {"", 3.1f, "ab"},
+        {"", 4.98f, "abcd"},
+        {"s.data.conversation.interpolate=false s:SetString('xy')", 4.99f, "xy"},
+        {"s:SetString('z')", 9, "xy"},
+    };
+    for (auto [code, time, text] : cases) {
+        run(code);
+        play({10 + time});
+        EXPECT_EQ(run("result=txt.string"), text) << time;
+    }
+}
+
 TEST_F(SequenceTest, CreatesAnInstanceAtEachEntry) {
     run(R"(
         Lib:AddAsset('pair@60', Asset.AssetType.kEntity)

@@ -250,7 +250,7 @@ TEST_F(SoundTest, SoundsWaitWithTheApp) {
     AppAddScene(scene);
     run("a, b, c = sound('a', Ambient, 0, 0), sound('b', Ambient, 0, 0), sound('c', Ambient, 0, 0) "
         "a.auto_play = true b:Play()");
-    AppStartSounds();
+    AppStartMedia();
     AppPlay();
     hear();
     EXPECT_EQ(get("a.state..b.state..c.state"), "110");

@@ -38,11 +38,13 @@ static vec3 no_reading(AppEvent *) { return {}; }
 static const ScriptMember kAppEvent[] = {
     number("type", &AppEvent::type, kReadOnly),
     number("material_pass", &AppEvent::material_pass, kReadOnly),
+    number("framebuffer_pass", &AppEvent::framebuffer_pass, kReadOnly),
     reference("scene", &AppEvent::scene),
     reference("renderlayer", &AppEvent::renderlayer),
     reference("camera", &AppEvent::camera),
     reference("object", &AppEvent::object),
     number("lod_index", &AppEvent::lod_index, kReadOnly),
+    number("face", &AppEvent::face, kReadOnly),
     reference("material", &AppEvent::material),
     reference("particleemitter", &AppEvent::particleemitter),
     reference("particles", &AppEvent::particles),
@@ -53,6 +55,7 @@ static const ScriptMember kAppEvent[] = {
     reference("actionclip", &AppEvent::actionclip),
     reference("sequence", &AppEvent::sequence),
     reference("strip", &AppEvent::strip),
+    reference("video", &AppEvent::video),
     view("contact", &AppEvent::contact, kReadOnly),
     number("touche_count", &AppEvent::touche_count, kReadOnly),
     property("accelerometer", no_reading),
@@ -93,9 +96,12 @@ static const ScriptMember kKey[] = {
 };
 
 static const ScriptClass kClasses[] = {
-    script_class<AppEvent>("AppEvent", kAppEvent), script_class<AppListener>("AppListener", kAppListener, kZeroIsFalse),
-    script_class<AppStats>("AppStats", kAppStats), script_class<Touche>("Touche", kTouche),
-    script_class<Gamepad>("Gamepad", kGamepad),    script_class<Key>("Key", kKey),
+    script_class<AppEvent>("AppEvent", kAppEvent),
+    script_class<AppListener>("AppListener", kAppListener, kZeroIsFalse),
+    script_class<AppStats>("AppStats", kAppStats),
+    script_class<Touche>("Touche", kTouche),
+    script_class<Gamepad>("Gamepad", kGamepad),
+    script_class<Key>("Key", kKey),
 };
 
 static const ScriptConstant kKeyCode[] = {

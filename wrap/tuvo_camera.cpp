@@ -1,7 +1,6 @@
 #include "objs/camera/tuvo_camera.h"
 #include "objs/bind/tuvo_bind.h"
-
-static int get_lens_type(Camera *camera) { return camera->object->data.subkind; }
+#include "objs/camera/tuvo_framebuffer.h"
 
 static const ScriptMember kCamera[] = {
     reference("object", &Camera::object),
@@ -17,10 +16,13 @@ static const ScriptMember kCamera[] = {
     view("ortho", &Camera::ortho).saved(),
     number("clip_start", &Camera::clip_start).saved(),
     number("clip_end", &Camera::clip_end).saved(),
-    property("lens_type", "LensType", get_lens_type, CameraSetLensType),
+    property("lens_type", "LensType", CameraGetLensType, CameraSetLensType),
     view("projection_matrix", &Camera::projection_matrix),
+    reference("framebuffer", &Camera::framebuffer).saved(CameraWriteFrameBuffer),
     method("UpdateProjection", CameraUpdateProjection),
     method("UpdateFrustum", CameraUpdateFrustum),
+    method("AddFrameBuffer", CameraAddFrameBuffer),
+    method("RemoveFrameBuffer", CameraRemoveFrameBuffer),
 };
 
 static const ScriptMember kOrtho[] = {

@@ -1,15 +1,9 @@
-#include "objs/node/tuvo_comment.h"
-#include "objs/base/tuvo_utils.h"
-#include "objs/bind/tuvo_bind.h"
-
-static void set_string(Comment *comment, const char *string) {
-    utils_copy_text(comment->string, string ? string : "");
-}
+#include "wrap/tuvo_comments.h"
 
 static const ScriptMember kComment[] = {
     copy("bounds", &Comment::bounds),
-    script_with_setter(text("string", &Comment::string), set_string),
-    view("color", &Comment::color),
+    text("string", &Comment::string, kReadWrite),
+    KeptColor<&Comment::color>::row(),
 };
 
 static const ScriptClass kClasses[] = {script_class<Comment>("Comment", kComment)};

@@ -8,7 +8,7 @@
 
 struct _Ctx {};
 
-static Context get_context() { return {app, lib, gfx, sfx, dbg, lvm, kRelease, kBuild}; }
+static Context get_context() { return {app, lib, gfx, sfx, dbg_state, lvm, kRelease, kBuild}; }
 
 // A script may keep a Context for longer than its records live.
 template <auto Field, auto &Current> static ScriptMember current(const char *name) {
@@ -19,7 +19,7 @@ template <auto Field, auto &Current> static ScriptMember current(const char *nam
 static const ScriptMember kContext[] = {
     current<&Context::App, app>("App"), current<&Context::Lib, lib>("Lib"),
     current<&Context::Gfx, gfx>("Gfx"), current<&Context::Sfx, sfx>("Sfx"),
-    current<&Context::Dbg, dbg>("Dbg"),
+    current<&Context::Dbg, dbg_state>("Dbg"),
 };
 
 static const ScriptMember kCtx[] = {method("Get", get_context)};

@@ -189,9 +189,12 @@ static const ScriptMember kFracture[] = {
     view("settings", &Fracture::settings, kReadOnly).saved(write_settings),
     method("SetMesh", FractureSetMesh),
     method("ClearSlices", FractureClearSlices),
+    method("CleanSlices", FractureCleanSlices),
+    method("BuildSlices", FractureBuildSlices),
     method("ClearChunks", FractureClearChunks),
     method("SetChunkOptions", FractureSetChunkOptions),
     method("GetChunkOptions", FractureGetChunkOptions),
+    method("BuildChunks", FractureBuildChunks),
 };
 
 static const ScriptMember kFractureSlice[] = {

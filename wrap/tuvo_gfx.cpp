@@ -32,7 +32,8 @@ static const ScriptMember kConfig[] = {
     text("renderer", &GfxConfig::renderer),
     text("version", &GfxConfig::version),
     text("shading_language", &GfxConfig::shading_language),
-    text("extensions", &GfxConfig::extensions),
+    property(
+        "extensions", +[](GfxConfig *config) { return config->extensions; }),
 };
 
 static const ScriptMember kGfx[] = {

@@ -20,6 +20,6 @@ static const ScriptMember kLdb[] = {
 static const ScriptClass kClasses[] = {script_class<_Ldb>("_Ldb", kLdb, kSingleton)};
 
 static const ScriptVariable kVariables[] = {
-    {"Ldb", &script_type<_Ldb>, []() -> const void * { return &ldb; }, true}};
+    {"Ldb", &script_type<_Ldb>, []() -> const void * { return &ldb; }}};
 
 extern const ScriptModule kLdbModule = {.name = "TUVO", .classes = kClasses, .variables = kVariables};

@@ -8,9 +8,7 @@ using Variables = VariableAccess<Material>;
 static uint8_t count_slots(const Material *material) { return uint8_t(material->slots.size()); }
 
 static Sampler *get_sampler(const Material *material, uint8_t index) {
-    if (index >= material->slots.size()) return nullptr;
-    Texture *texture = material->slots[index].texture;
-    return texture ? &texture->sampler : nullptr;
+    return index < material->slots.size() ? SlotGetSampler(material->slots[index]) : nullptr;
 }
 
 static bool move_slot(Material *material, Sampler *sampler, uint8_t index) {
@@ -35,6 +33,7 @@ static const std::vector<ScriptMember> kMaterial = Variables::add_accessors({
     method("AddSamplerSlot", MaterialAddSamplerSlot),
     method("EnableSamplerSlot", MaterialEnableSamplerSlot).expects(",bool"),
     method("SetTexture", MaterialSetTexture),
+    method("SetCubemap", MaterialSetCubemap),
     method("GetSampler", get_sampler),
     method("GetSamplerSlotIndex", MaterialGetSamplerSlotIndex),
     method("SetSamplerSlotIndex", move_slot),

@@ -5,6 +5,8 @@
 extern const ScriptModule kAnmModule;
 extern const ScriptModule kAppModule;
 extern const ScriptModule kCtxModule;
+extern const ScriptModule kDbgModule;
+extern const ScriptModule kDbgSettingsModule;
 extern const ScriptModule kGfxModule;
 extern const ScriptModule kLdbModule;
 extern const ScriptModule kLibModule;
@@ -40,7 +42,10 @@ extern const ScriptModule kConstraintModule;
 extern const ScriptModule kControllerModule;
 extern const ScriptModule kColliderModule;
 extern const ScriptModule kCollisionLayerModule;
+extern const ScriptModule kColorBandModule;
+extern const ScriptModule kColorVectorModule;
 extern const ScriptModule kConnectionModule;
+extern const ScriptModule kCubemapModule;
 extern const ScriptModule kCurveModule;
 extern const ScriptModule kDistributionModule;
 extern const ScriptModule kAdaptiveMeshModule;
@@ -50,6 +55,7 @@ extern const ScriptModule kEntityModule;
 extern const ScriptModule kFixedConstraintModule;
 extern const ScriptModule kFractureModule;
 extern const ScriptModule kFontModule;
+extern const ScriptModule kFracturedMeshModule;
 extern const ScriptModule kFrameBufferModule;
 extern const ScriptModule kGenericConstraintModule;
 extern const ScriptModule kGeometryModule;
@@ -67,6 +73,10 @@ extern const ScriptModule kNavigationModule;
 extern const ScriptModule kObjectCellModule;
 extern const ScriptModule kObjectGridModule;
 extern const ScriptModule kObjectGroupModule;
+extern const ScriptModule kNodeBlockModule;
+extern const ScriptModule kNodeGroupModule;
+extern const ScriptModule kNodeListModule;
+extern const ScriptModule kNodeTreeModule;
 extern const ScriptModule kObjectModule;
 extern const ScriptModule kObstacleModule;
 extern const ScriptModule kOccluderModule;
@@ -80,6 +90,7 @@ extern const ScriptModule kPhysicMaterialModule;
 extern const ScriptModule kPhysicObjectModule;
 extern const ScriptModule kPinConstraintModule;
 extern const ScriptModule kPoseModule;
+extern const ScriptModule kProbeModule;
 extern const ScriptModule kRenderLayerModule;
 extern const ScriptModule kRigidBodyModule;
 extern const ScriptModule kRigidConstraintModule;
@@ -89,6 +100,7 @@ extern const ScriptModule kSceneModule;
 extern const ScriptModule kScriptModule;
 extern const ScriptModule kSequenceModule;
 extern const ScriptModule kShaderModule;
+extern const ScriptModule kShardModule;
 extern const ScriptModule kSkeletalMeshModule;
 extern const ScriptModule kSkeletonModule;
 extern const ScriptModule kSliderConstraintModule;
@@ -107,11 +119,14 @@ extern const ScriptModule kStripModule;
 extern const ScriptModule kStripSectionModule;
 extern const ScriptModule kTexmapModule;
 extern const ScriptModule kTextureModule;
+extern const ScriptModule kTextModule;
 extern const ScriptModule kTrackModule;
 extern const ScriptModule kTransitionModule;
 extern const ScriptModule kTwistConstraintModule;
 extern const ScriptModule kUtilityModule;
 extern const ScriptModule kVariableModule;
+extern const ScriptModule kVideoBufferModule;
+extern const ScriptModule kVideoModule;
 extern const ScriptModule kWorldModule;
 extern const ScriptModule kZoneModule;
 
@@ -125,6 +140,8 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kSfxModule,
         &kUtilsModule,
         &kAppModule,
+        &kDbgSettingsModule,
+        &kDbgModule,
         &kAnmModule,
         &kGfxModule,
         &kLdbModule,
@@ -151,13 +168,20 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kMaterialModule,
         &kShaderModule,
         &kTextureModule,
+        &kCubemapModule,
         &kTexmapModule,
         &kFontModule,
+        &kColorBandModule,
+        &kColorVectorModule,
+        &kVideoBufferModule,
+        &kVideoModule,
+        &kTextModule,
         &kFrameBufferModule,
         &kGeometryModule,
         &kBoundsModule,
         &kMeshModule,
         &kCameraModule,
+        &kProbeModule,
         &kStaticMeshModule,
         &kAdaptiveMeshModule,
         &kDynamicMeshModule,
@@ -170,6 +194,10 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kConstraintModule,
         &kBoneModule,
         &kUtilityModule,
+        &kNodeTreeModule,
+        &kNodeBlockModule,
+        &kNodeGroupModule,
+        &kNodeListModule,
         &kSocketModule,
         &kEntityModule,
         &kCurveModule,
@@ -230,6 +258,8 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kTwistConstraintModule,
         &kSliderConstraintModule,
         &kGenericConstraintModule,
+        &kFracturedMeshModule,
+        &kShardModule,
     };
     // clang-format on
     return kModules;

@@ -152,4 +152,24 @@ static int new_scene(lua_State *L, const ScriptMethod *) {
 
 static const ScriptMember kFunctions[] = {{.name = "New", .call = new_scene}};
 
-extern const ScriptModule kSceneModule = {.name = "Scene", .classes = kClasses, .functions = kFunctions};
+static constexpr auto kDebugShapes = script_bits(
+    "fDrawShapes", "fDrawEmpties", "fDrawCameras", "fDrawSoundSources", "fDrawLightSources",
+    "fDrawParticleSystems", "fDrawEnergyFields", "fDrawRoutes", "fDrawRays", "fDrawProbes", "fDrawRegions");
+static constexpr auto kDebugBounds =
+    script_bits("fDrawObjectBounds", "fDrawAABB", "fDrawBBox", "fDrawBSphere", "fDrawClipBounds",
+                "fDrawSensors", "fDrawBoundsSelected");
+static constexpr auto kDebugRelations = script_bits("fDrawRelationships", "fDrawObjectRelations",
+                                                    "fDrawConstraintRelations", "fDrawRelationshipsSelected");
+static constexpr auto kDebugMisc =
+    script_bits("fDrawMisc", "fDrawPivot", "fDrawCenter", "fDrawAxis", "fDrawOccluded", "fDrawObjectNames",
+                "fDrawJointNames", "fDrawChunkNames", "fDrawActionPaths", "fDrawObjectGrids",
+                "fDrawObjectGridsViewer", "fDrawMiscSelected");
+static const ScriptGroup kGroups[] = {
+    {"_fDebugShapes", "DebugShapes", kDebugShapes},
+    {"_fDebugBounds", "DebugBounds", kDebugBounds},
+    {"_fDebugRelations", "DebugRelations", kDebugRelations},
+    {"_fDebugMisc", "DebugMisc", kDebugMisc},
+};
+
+extern const ScriptModule kSceneModule = {
+    .name = "Scene", .classes = kClasses, .groups = kGroups, .functions = kFunctions};

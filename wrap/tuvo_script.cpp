@@ -20,6 +20,7 @@ static const ScriptMember kBreakpoint[] = {
 
 static const ScriptMember kScript[] = {
     reference("asset", &Script::asset),
+    reference("nodetree", &Script::nodetree),
     view("source", &Script::source, kReadOnly),
     view("binary", &Script::binary, kReadOnly),
     count("breakpoint_count", &Script::breakpoints),
@@ -31,6 +32,8 @@ static const ScriptMember kScript[] = {
     method("SetBreakpoint", For<Script, CodeSetBreakpoint>::call),
     method("RemoveBreakpoint", For<Script, CodeRemoveBreakpoint>::call),
     method("Update", For<Script, code_update>::call),
+    method("UseNodes", NodeTreeUse<Script>),
+    method("IsUsingNodes", NodeTreeIsUsed<Script>),
     method("Build", ScriptBuild),
 };
 

@@ -1,5 +1,5 @@
-#include "objs/material/tuvo_shader.h"
 #include "objs/bind/tuvo_bind.h"
+#include "objs/material/tuvo_compute.h"
 #include "objs/math/tuvo_matrix.h"
 #include "wrap/tuvo_variableaccess.h"
 
@@ -76,6 +76,18 @@ static bool set_uniform_array(Shader *shader, const char *name, uint8_t count, u
     return ShaderSetUniformArray(shader, name, count, std::move(values));
 }
 
+static vec2 get_size(const Compute *compute) { return compute->size; }
+static vec2 get_workgroup(const Compute *compute) { return compute->workgroup; }
+static void set_workgroup(Compute *compute, vec2 workgroup) { compute->workgroup = workgroup; }
+
+static const ScriptMember kCompute[] = {
+    property("size", get_size),
+    number("absolute", &Compute::absolute, kReadOnly),
+    number("width", &Compute::width, kReadOnly),
+    number("height", &Compute::height, kReadOnly),
+    property("workgroup", "vec2", get_workgroup, set_workgroup),
+};
+
 static const ScriptMember kAttribute[] = {
     number("location", &Attribute::location, kReadOnly),
     number("type", &Attribute::type, kReadOnly),
@@ -102,12 +114,14 @@ template <auto Records> static auto *get_record(Shader *shader, uint8_t index) {
 
 static const ScriptMember kShader[] = {
     reference("asset", &Shader::asset),
+    reference("nodetree", &Shader::nodetree),
     view("vertex_code", &Shader::vertex_code, kReadOnly),
     view("fragment_code", &Shader::fragment_code, kReadOnly),
     view("vertex_shader", &Shader::vertex_shader, kReadOnly),
     view("fragment_shader", &Shader::fragment_shader, kReadOnly),
     count("attribute_count", &Shader::attributes),
     count("uniform_count", &Shader::uniforms),
+    reference("compute", &Shader::compute),
     number("optimize", &Shader::optimize),
     property("revision", "unsigned int", &Shader::revision, ShaderSetRevision),
 
@@ -129,12 +143,18 @@ static const ScriptMember kShader[] = {
     method("GetUniformMat3", get_uniform<mat3>),
     method("GetUniformMat4", get_uniform<mat4>),
     method("Build", ShaderBuild),
+    method("UseNodes", NodeTreeUse<Shader>),
+    method("IsUsingNodes", NodeTreeIsUsed<Shader>),
     method("GetUniformAt", get_record<&Shader::uniforms>),
     method("GetAttributeAt", get_record<&Shader::attributes>),
+    method("SetStorageSize", ShaderSetStorageSize),
+    method("SetStorage", ShaderSetStorage),
+    method("GetStorage", ShaderGetStorage),
 };
 
 static const ScriptClass kClasses[] = {
     script_class<Attribute>("Attribute", kAttribute),
+    script_class<Compute>("Compute", kCompute),
     script_class<Shader>("Shader", kShader),
     script_class<Uniform>("Uniform", kUniform),
     script_class<UniformValue>("UniformValue", kUniformValue),

@@ -1,6 +1,9 @@
 #include "objs/texture/tuvo_texture.h"
 #include "objs/bind/tuvo_bind.h"
+#include "objs/texture/tuvo_colorband.h"
+#include "objs/texture/tuvo_colorvector.h"
 #include "objs/texture/tuvo_font.h"
+#include "objs/texture/tuvo_video.h"
 
 // Scripts see a texture's kind, and what belongs to that kind, as a record of its own.
 struct TextureData;
@@ -12,6 +15,9 @@ template <class Data> static ScriptMember data(const char *name) {
 static const ScriptMember kTextureData[] = {
     number("type", &Texture::type, kReadOnly),
     data<Font>("font"),
+    data<Video>("video"),
+    data<ColorBand>("colorband"),
+    data<ColorVector>("colorvector"),
 };
 
 static const ScriptMember kTexture[] = {
@@ -21,6 +27,7 @@ static const ScriptMember kTexture[] = {
     view("sampler", &Texture::sampler, kReadOnly),
     view("texmap", &Texture::texmap, kReadOnly),
     count("mipmap_count", &Texture::mipmaps),
+    count("cubemap_count", &Texture::cubemaps),
     number("usage", &Texture::usage, kReadOnly),
     number("buffer_id", &Texture::buffer_id, kReadOnly),
     method("Update", TextureUpdate),

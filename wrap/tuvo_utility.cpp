@@ -8,6 +8,7 @@ static void set_breakpoint(Utility *utility, uint32_t line, bool enabled) {
 
 static const ScriptMember kUtility[] = {
     reference("asset", &Utility::asset),
+    reference("nodetree", &Utility::nodetree),
     view("source", &Utility::source, kReadOnly),
     count("breakpoint_count", &Utility::breakpoints),
     number("activate_breakpoints", &Utility::activate_breakpoints),
@@ -16,6 +17,8 @@ static const ScriptMember kUtility[] = {
     method("SetBreakpoint", set_breakpoint),
     method("RemoveBreakpoint", For<Utility, CodeRemoveBreakpoint>::call),
     method("Update", For<Utility, code_update>::call),
+    method("UseNodes", NodeTreeUse<Utility>),
+    method("IsUsingNodes", NodeTreeIsUsed<Utility>),
 };
 
 static const ScriptClass kClasses[] = {script_class<Utility>("Utility", kUtility)};

@@ -39,14 +39,6 @@ template <auto Field, VariableType... Types> static ScriptMember vector_value(co
     });
 }
 
-// A fixed text that scripts may write; what doesn't fit is cut.
-template <auto Field> static ScriptMember editable_text(const char *name) {
-    return script_with_setter(
-        text(name, Field), +[](Variable *variable, const char *value) {
-            utils_copy_text(variable->*Field, value ? value : "");
-        });
-}
-
 static const char *get_string(Variable *variable) { return variable->_string; }
 
 static void set_string(Variable *variable, const char *text) {
@@ -63,8 +55,8 @@ static const ScriptMember kVariable[] = {
     bit<kVariableReadOnly>("read_only", &Variable::flags).saved(),
     bit<kVariableUniform>("uniform", &Variable::flags).saved(),
     bit<kVariableConstant>("constant", &Variable::flags).saved(),
-    editable_text<&Variable::comment>("comment").saved(has_comment),
-    editable_text<&Variable::name>("name"),
+    text("comment", &Variable::comment, kReadWrite).saved(has_comment),
+    text("name", &Variable::name, kReadWrite),
     number_value<&Variable::_bool, kBool>("_bool"),
     number_value<&Variable::_int, kInt>("_int"),
     number_value<&Variable::_float, kFloat>("_float"),

@@ -146,28 +146,12 @@ static const ScriptConstant kSolverMode[] = {
     {"fUseSIMD", 0},
 };
 static const ScriptConstant kTraversalMode[] = {{"kStackless", 0}, {"kCacheFriendly", 1}, {"kRecursive", 2}};
-static const ScriptConstant kDebugDraw[] = {
-    {"fNoDeactivation", 1 << 0},
-    {"fDrawPhysicBounds", 1 << 1},
-    {"fDrawColliders", 1 << 2},
-    {"fDrawContactPoints", 1 << 3},
-    {"fDrawNormals", 1 << 4},
-    {"fDrawCollisionBounds", 1 << 5},
-    {"fDrawCCD", 1 << 6},
-    {"fSelectedPhysicObjects", 1 << 7},
-    {"fDrawPhysicConstraints", 1 << 8},
-    {"fDrawConstraint", 1 << 9},
-    {"fDrawConstraintLimits", 1 << 10},
-    {"fDrawConstraintRelation", 1 << 11},
-    {"fSelectedConstraints", 1 << 12},
-    {"fDrawSoftBody", 1 << 13},
-    {"fDrawSoftNormals", 1 << 14},
-    {"fDrawSoftContactPoints", 1 << 15},
-    {"fDrawSoftLinks", 1 << 16},
-    {"fDrawSoftNodeTree", 1 << 17},
-    {"fDrawSoftClusters", 1 << 18},
-    {"fSelectedSoftBodies", 1 << 19},
-};
+static constexpr auto kDebugDraw = script_bits(
+    "fNoDeactivation", "fDrawPhysicBounds", "fDrawColliders", "fDrawContactPoints", "fDrawNormals",
+    "fDrawCollisionBounds", "fDrawCCD", "fSelectedPhysicObjects", "fDrawPhysicConstraints", "fDrawConstraint",
+    "fDrawConstraintLimits", "fDrawConstraintRelation", "fSelectedConstraints", "fDrawSoftBody",
+    "fDrawSoftNormals", "fDrawSoftContactPoints", "fDrawSoftLinks", "fDrawSoftNodeTree", "fDrawSoftClusters",
+    "fSelectedSoftBodies");
 static const ScriptGroup kGroups[] = {
     {"_fSolverMode", "SolverMode", kSolverMode},
     {"_kTraversalMode", "TraversalMode", kTraversalMode},

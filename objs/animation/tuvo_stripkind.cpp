@@ -7,6 +7,7 @@
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/lvm/tuvo_script.h"
 #include "objs/lvm/tuvo_thread.h"
+#include "objs/mesh/tuvo_text.h"
 #include "objs/object/tuvo_scene.h"
 
 #include <cmath>
@@ -103,6 +104,22 @@ static void pass_trigger(Strip *strip) {
     if (time > strip->start_time && !(trigger->flags & kTriggerFired)) run_trigger(strip);
 }
 
+// The text object keeps what it was given last.
+static void update_conversation(Strip *strip) {
+    const StripGroup &group = *strip->data.group;
+    float time = group.playback_time;
+    uint32_t uid = StripGetData<StripGroupConversation>(&group)->text;
+    Scene *scene = uid && StripHoldsTime(*strip, time) ? StripGroupGetScene(strip->data.group) : nullptr;
+    Text *text = scene ? ObjectGetData<Text>(SceneFindObject(*scene, uid)) : nullptr;
+    if (!text) return;
+    ProfilerZone zone("strip_conversation_upate");
+    const auto &conversation = *StripGetData<StripConversation>(strip);
+    std::string shown = conversation.string.value_or("");
+    float way = (time - strip->start_time) / (strip->end_time - strip->start_time);
+    if (conversation.interpolate && !(way > 0.99f)) shown.resize(size_t(float(shown.size()) * way));
+    if (text->string.value_or("") != shown) TextSetString(text, shown.c_str());
+}
+
 static void update_subsequence(Strip *strip) {
     Sequence *sequence = StripGetSequence(strip);
     if (!sequence) return;
@@ -124,7 +141,7 @@ constinit const StripKind kStripKinds[] = {
     },
     {.name = "activity", .blends = true, .update = update_activity},
     {.name = "trigger", .update = update_trigger, .pass = pass_trigger},
-    {.name = "conversation"},
+    {.name = "conversation", .update = update_conversation},
     {.name = "subsequence", .update = update_subsequence},
     {.name = "creator", .update = strip_creator_update, .pass = strip_creator_pass},
 };

@@ -9,7 +9,9 @@
 #include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_profiler.h"
 #include "objs/bind/tuvo_bind.h"
-#include "objs/camera/tuvo_renderlayer.h"
+#include "objs/camera/tuvo_view.h"
+#include "objs/debug/tuvo_dbgdraw.h"
+#include "objs/fracture/tuvo_fracturedmesh.h"
 #include "objs/gfx/tuvo_gfx.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lib/tuvo_settings.h"
@@ -80,6 +82,7 @@ void AppInit(const char *path, std::span<const ScriptModule *const> modules) {
 void AppExit() {
     app->stop_pending = false;
     AppReset(false);
+    DbgFree();
     ProfilerStop();
     AnmFree();
     SfxExit();
@@ -140,7 +143,7 @@ int32_t AppStart(const char *package_path, const char *password, int32_t key_siz
     app_run.stats.app_time = 0; // the clocks of what is rewound begin here
     AnmRewind();
     rewind_objects();
-    AppStartSounds();
+    AppStartMedia();
     AppPlay();
     app_run.stats = {};
     app_clear_input();
@@ -156,24 +159,24 @@ void app_raise(int event, const Prelude &prelude) {
     EventRaise(&app->handler, event, prelude, [] {});
 }
 
-static void no_sounds() {}
+static void no_media() {}
 
-static bool app_change_state(RunState state, int event, void (*change_sounds)() = no_sounds) {
+static bool app_change_state(RunState state, int event, void (*change_media)() = no_media) {
     if (app_run.state == state) return false;
     app_run.state = state;
-    change_sounds();
+    change_media();
     app_raise(event);
     return true;
 }
 
 bool AppPlay() {
     ProfilerZone zone("AppPlay");
-    return app_change_state(kPlay, app_run.state == kPause ? kOnResume : kOnPlay, AppResumeSounds);
+    return app_change_state(kPlay, app_run.state == kPause ? kOnResume : kOnPlay, AppResumeMedia);
 }
 
 bool AppPause() {
     ProfilerZone zone("AppPause");
-    return app_change_state(kPause, kOnPause, AppPauseSounds);
+    return app_change_state(kPause, kOnPause, AppPauseMedia);
 }
 
 bool AppStop() {
@@ -286,7 +289,10 @@ void AppUpdate(Scene *scene) {
     }
     bool is_running = AppIsRunning();
     if (app_run.state == kStep) app_run.state = kPause;
-    if (is_running) AnmUpdate(&app->scenes, false);
+    if (is_running) {
+        AppUpdateFilms();
+        AnmUpdate(&app->scenes, false);
+    }
     if (app_run.state == kPlay) {
         ProfilerFrameBegin();
         if (app_world) WorldUpdate(app_world);
@@ -304,10 +310,9 @@ void AppDraw() {
     while (Scene *scene = walk.next()) {
         if (scene->flags & kSceneVisible) SceneDraw(scene);
     }
-    RenderPassEnd();
+    ViewEnd();
     app_event.scene = nullptr;
     app_event.renderlayer = nullptr;
-    app_event.camera = nullptr;
     app_raise(kOnDisplay);
 }
 
@@ -329,6 +334,9 @@ World *AppAddPhysics() {
             const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(object);
             for (size_t i = 0; mesh && i < mesh->bones.count; ++i)
                 add_physics(world, mesh->bones[i]->physicobject);
+            const FracturedMesh *pieces = ObjectGetData<FracturedMesh>(object);
+            for (size_t i = 0; pieces && i < pieces->shards.count; ++i)
+                add_physics(world, pieces->shards[i]->physicobject);
         }
     }
     WorldOptimize(world);

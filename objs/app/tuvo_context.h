@@ -5,7 +5,7 @@
 #include <cstdint>
 
 struct _App;
-struct _Dbg;
+struct DbgState;
 struct _Gfx;
 struct _Lib;
 struct _Lvm;
@@ -16,7 +16,7 @@ struct Context {
     _Lib *Lib;
     _Gfx *Gfx;
     _Sfx *Sfx;
-    _Dbg *Dbg; // null unless a tool draws
+    DbgState *Dbg; // null unless a tool draws
     _Lvm *Lvm;
     float release;
     uint32_t build;

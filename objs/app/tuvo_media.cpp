@@ -2,7 +2,10 @@
 
 #include "objs/app/tuvo_app.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/lib/tuvo_lib.h"
 #include "objs/sound/tuvo_soundsource.h"
+#include "objs/texture/tuvo_texture.h"
+#include "objs/texture/tuvo_video.h"
 
 #include <utility>
 
@@ -40,11 +43,38 @@ static void update_listener(AppListener *listener) {
     listener->last_position = position;
 }
 
+// The films in textures, the last first. Scripts that hear of one may end others.
+template <class Visit> static void each_film(Visit visit) {
+    RefHold hold;
+    const List<Asset, uint32_t> &textures = lib->kinds[AssetKindIndex(AssetType::kTexture)].entries;
+    for (size_t i = textures.count; i-- > 0;) {
+        if (i >= textures.count) continue;
+        if (Video *video = TextureGetData<Video>(AssetGetRecord<Texture>(textures[i]))) visit(video);
+    }
+}
+
+// Nobody sees the others.
+static bool is_in_use(const Video &video) { return video.texture->asset->links; }
+
+void AppUpdateFilms() {
+    each_film([](Video *video) {
+        if (is_in_use(*video)) VideoUpdate(video);
+    });
+}
+
+static void decode_films() {
+    ProfilerZone zone("app_update_videos");
+    each_film([](Video *video) {
+        if (is_in_use(*video)) VideoDecompress(video);
+    });
+}
+
 void AppMediaUpdate() {
     ProfilerZone zone("AppMediaUpdate");
     update_listener(&app->listener);
     const Object *object = app->listener.object;
     SoundSourcesUpdate(object ? mat4_get_loc(object->model_matrix) : vec3());
+    decode_films();
 }
 
 // Scripts that hear of one may end others.
@@ -62,13 +92,23 @@ template <class Visit> static void each_sound(Visit visit) {
     }
 }
 
-void AppStartSounds() {
+void AppStartMedia() {
     each_sound([](SoundSource *source) {
         if (source->flags & kSoundAutoPlay) SoundSourcePlay(source);
     });
+    each_film([](Video *video) {
+        if (!(video->flags & kVideoAutoPlay)) return;
+        VideoSeekFast(video, 0);
+        VideoPlay(video);
+    });
 }
 
-void AppPauseSounds() {
+void AppPauseMedia() {
+    each_film([](Video *video) {
+        if (video->state != kPlay) return;
+        video->flags |= fPausedByApp;
+        VideoPause(video);
+    });
     each_sound([](SoundSource *source) {
         if (SoundSourceGetState(*source) != kPlay) return;
         source->is_held_by_app = true;
@@ -76,7 +116,12 @@ void AppPauseSounds() {
     });
 }
 
-void AppResumeSounds() {
+void AppResumeMedia() {
+    each_film([](Video *video) {
+        if (!(video->flags & fPausedByApp)) return;
+        video->flags &= ~fPausedByApp;
+        VideoPlay(video);
+    });
     each_sound([](SoundSource *source) {
         if (std::exchange(source->is_held_by_app, false)) SoundSourcePlay(source);
     });

@@ -1,4 +1,4 @@
-// What is heard of the App's scenes: the listener, and the sounds that start and wait with the App.
+// What is heard of the App's scenes: the listener. And the sounds and films that start and wait with the App.
 #pragma once
 
 #include "objs/object/tuvo_object.h"
@@ -19,6 +19,8 @@ void AppSetListenerVelocity(AppListener *listener, vec3 velocity);
 
 void AppMediaUpdate();
 
-void AppStartSounds();  // those that play by themselves
-void AppPauseSounds();  // all that play, until the App
-void AppResumeSounds(); // plays again
+void AppUpdateFilms(); // shows the frames that fall due
+
+void AppStartMedia();  // what plays by itself
+void AppPauseMedia();  // all that plays, until the App
+void AppResumeMedia(); // plays again

@@ -1,3 +1,3 @@
 #include "objs/base/tuvo_dbg.h"
 
-_Dbg *dbg;
+DbgState *dbg_state;

@@ -2,5 +2,5 @@
 // instead of ending the process, and a watchdog stops runaway threads.
 #pragma once
 
-struct _Dbg;
-extern _Dbg *dbg; // null unless a tool creates one; the engine never does
+struct DbgState;
+extern DbgState *dbg_state; // null unless a tool creates one; the engine never does

@@ -22,6 +22,7 @@ struct RenderLayer;
 struct Scene;
 struct Sequence;
 struct Strip;
+struct Video;
 
 enum EventType : int32_t {
     kOnStart,
@@ -89,12 +90,15 @@ struct EventRecords {
     RefOf<ActionClip> actionclip;
     RefOf<Sequence> sequence;
     RefOf<Strip> strip;
+    RefOf<Video> video;
 };
 
 // What an event raised inside another one puts back when it is over.
 struct EventSubject : EventRecords {
     int32_t type = 0; // the event's number while it is dispatched, -1 afterwards
     uint8_t material_pass = 0;
+    uint8_t framebuffer_pass = 0; // of a layer into its camera's target
+    int32_t face = -1;            // of the picture that a probe takes
     int32_t lod_index = 0;
     RefOf<Scene> scene;
     RefOf<RenderLayer> renderlayer;

@@ -133,6 +133,14 @@ template <class T, class Count> T *ListFind(const List<T, Count> &list, const ch
     return ListFind(list, key, [](const T *item) -> const char * { return item->name; });
 }
 
+// The last record of this name, also when that is a number.
+template <class T, class Count> T *ListFindName(const List<T, Count> &list, const char *name) {
+    for (size_t i = list.count; name && i-- > 0;) {
+        if (strcmp(list.items[i]->name, name) == 0) return list.items[i];
+    }
+    return nullptr;
+}
+
 // The lowest bit that no record has for its own cap; 0 when all are taken.
 template <class T, class Count> int32_t ListFreeBit(const List<T, Count> &list) {
     auto is_taken = [&](uint32_t bit) {

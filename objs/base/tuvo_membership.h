@@ -25,12 +25,5 @@ struct Membership<Items, GroupOf> {
         item->*GroupOf = nullptr;
         return true;
     }
-    // A number is a name here, too.
-    static Item *find(Group *group, const char *name) {
-        const List<Item, Count> &items = group->*Items;
-        for (size_t i = items.count; name && i-- > 0;) {
-            if (strcmp(items[i]->name, name) == 0) return items[i];
-        }
-        return nullptr;
-    }
+    static Item *find(Group *group, const char *name) { return ListFindName(group->*Items, name); }
 };

@@ -364,7 +364,11 @@ static int userdata_equals(lua_State *L) {
 static int get_variable(lua_State *L) {
     auto *variable = static_cast<const ScriptVariable *>(lua_touserdata(L, lua_upvalueindex(1)));
     if (lua_gettop(L)) script_refuse_count(L, variable->name, 0);
-    (variable->is_static ? script_push_static : script_push_record)(L, variable->type, variable->find());
+    if (variable->find) {
+        script_push_record(L, variable->type, variable->find());
+    } else {
+        script_push_static(L, variable->type, variable->type);
+    }
     return 1;
 }
 

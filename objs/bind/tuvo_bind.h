@@ -15,6 +15,7 @@
 
 #include "objs/base/tuvo_luatext.h"
 #include "objs/base/tuvo_uidmap.h"
+#include "objs/base/tuvo_utils.h"
 #include "objs/bind/tuvo_fault.h"
 #include "objs/bind/tuvo_pass.h"
 
@@ -178,6 +179,12 @@ template <const auto &Rows> inline constexpr auto kScriptConstants = [] {
     return constants;
 }();
 
+// Flags of which each is the next bit, from the lowest on.
+template <class... Names> constexpr std::array<ScriptConstant, sizeof...(Names)> script_bits(Names... names) {
+    int32_t bit = 0;
+    return {ScriptConstant{names, int32_t(1u << bit++)}...};
+}
+
 // An enumeration or a set of flags: a class of constants, "_kState", behind the module variable "State".
 struct ScriptGroup {
     const char *name;
@@ -189,14 +196,11 @@ struct ScriptGroup {
 struct ScriptVariable {
     const char *name;
     const ScriptType *type;
-    const void *(*find)();
-    bool is_static = false;
+    const void *(*find)() = nullptr; // null for a class that needs no record: its rows know their places
 };
 
-// A class without fields whose one instance only carries methods: Vec3 for _Vec3.
-template <class T> ScriptVariable companion(const char *name) {
-    return {name, &script_type<T>, []() -> const void * { return &script_type<T>; }, true};
-}
+// A class whose one instance carries methods: Vec3 for _Vec3.
+template <class T> ScriptVariable companion(const char *name) { return {name, &script_type<T>}; }
 
 // The record that an engine variable points to: App for app.
 template <auto &Record> ScriptVariable singleton(const char *name) {
@@ -411,14 +415,20 @@ ScriptMember bit(const char *name, Where where, ScriptAccess access = kReadWrite
     return row;
 }
 
-// A fixed text field.
-template <class Where> ScriptMember text(const char *name, Where where) {
+// A fixed text field. What doesn't fit is cut.
+template <class Where> ScriptMember text(const char *name, Where where, ScriptAccess access = kReadOnly) {
     using Field = typename script_field<Where>::type;
-    ScriptMember row = script_writable<const char *>(script_row(name, where), kReadOnly);
+    ScriptMember row = script_writable<const char *>(script_row(name, where), access);
     row.read = [](const ScriptAccessCall &call) { lua_pushstring(call.L, call.field<Field>()); };
     row.save_value = [](const ScriptSaving &saving) {
         const char *text = saving.field<Field>();
         script_save(saving, text);
+    };
+    row.write = [](const ScriptAccessCall &call, int value_index) {
+        std::string_view value;
+        if (!ScriptPass<std::string_view>::take(call.L, value_index, call.options, &value)) return false;
+        utils_copy_text(call.field<Field>(), value);
+        return true;
     };
     return row;
 }

@@ -1,9 +1,12 @@
 #include "objs/camera/tuvo_camera.h"
 
 #include "objs/base/tuvo_profiler.h"
+#include "objs/camera/tuvo_framebuffer.h"
+#include "objs/camera/tuvo_probe.h"
 #include "objs/object/tuvo_objectplace.h"
 
 #include <algorithm>
+#include <utility>
 
 Camera *CameraNew(Object *object, int lens_type) {
     Camera *camera = new Camera{.object = object};
@@ -12,11 +15,19 @@ Camera *CameraNew(Object *object, int lens_type) {
 }
 
 void CameraDataFree(Camera *camera) {
+    CameraRemoveFrameBuffer(camera);
     RefFree(camera); // render layers lose it
 }
 
+static int32_t &lens_type(const Camera &camera) {
+    Probe *probe = ObjectGetData<Probe>(camera.object);
+    return probe ? probe->lens_type : camera.object->data.subkind;
+}
+
+int CameraGetLensType(const Camera *camera) { return lens_type(*camera); }
+
 void CameraSetLensType(Camera *camera, int type) {
-    camera->object->data.subkind = type == kOrthographic || type == kProjection ? type : kPerspective;
+    lens_type(*camera) = type == kOrthographic || type == kProjection ? type : kPerspective;
 }
 
 void CameraSetOrthoPreset(Camera *camera, int preset) {
@@ -38,7 +49,7 @@ static mat4 orthographic(Camera *camera, float width, float height) {
 void CameraUpdateProjection(Camera *camera, quad viewport) {
     ProfilerZone zone("CameraUpdateProjection");
     float width = float(viewport.width), height = float(viewport.height);
-    switch (camera->object->data.subkind) {
+    switch (lens_type(*camera)) {
     case kPerspective:
         camera->projection_matrix = mat4_perspective(
             camera->fov, width / height, MathClamp(camera->clip_start, 0.01f, 1e9f), camera->clip_end);
@@ -55,6 +66,7 @@ void CameraUpdateFrustum(Camera *camera) {
 
 void CameraUpdateBounds(Camera *camera, Object *object) {
     if (ObjectHasMoved(*object)) camera->view_matrix = mat4_inverse(object->model_matrix);
+    if (camera->framebuffer) camera->framebuffer->redraw = true;
     float reach = camera->clip_end;
     if (object->data.subkind == kOrthographic) {
         const Ortho &ortho = camera->ortho;
@@ -62,4 +74,21 @@ void CameraUpdateBounds(Camera *camera, Object *object) {
                 (camera->zoom == 0 ? 1 : camera->zoom);
     }
     ObjectSetRange(object, {reach, reach, reach}, {});
+}
+
+FrameBuffer *CameraAddFrameBuffer(Camera *camera) {
+    if (!camera->framebuffer) camera->framebuffer = FrameBufferNew(camera, false);
+    return camera->framebuffer;
+}
+
+bool CameraRemoveFrameBuffer(Camera *camera) {
+    FrameBuffer *target = std::exchange(camera->framebuffer, nullptr);
+    if (target) FrameBufferFree(target);
+    return target;
+}
+
+void CameraWriteFrameBuffer(const Camera *camera, LuaText *text) {
+    if (!camera->framebuffer) return;
+    LuaTextLocal(text, "fbo", "cam:AddFrameBuffer()");
+    FrameBufferWriteLua(camera->framebuffer, text);
 }

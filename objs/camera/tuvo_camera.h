@@ -1,8 +1,11 @@
-// What render layers look through: the lens of an object of the kind camera. The lens type is the object's
-// subkind.
+// What render layers look through: the lens of an object of the kind camera, whose subkind is the lens type.
+// Probes have a camera too, and keep its lens type themselves.
 #pragma once
 
+#include "objs/base/tuvo_luatext.h"
 #include "objs/object/tuvo_object.h"
+
+struct FrameBuffer;
 
 enum LensType : int32_t {
     kPerspective,
@@ -31,13 +34,18 @@ struct Camera {
     mat4 view_matrix;
     mat4 projection_matrix;
     clip frustum;
-    vec3 position, direction; // in the world, as of the last draw through the camera
+    vec3 position, direction;           // in the world, as of the last draw through the camera
+    FrameBuffer *framebuffer = nullptr; // gets the picture in the place of the window; owned
 };
 
 Camera *CameraNew(Object *object, int lens_type);
 void CameraDataFree(Camera *camera);
+int CameraGetLensType(const Camera *camera);
 void CameraSetLensType(Camera *camera, int type);      // what is no lens type gives kPerspective
 void CameraSetOrthoPreset(Camera *camera, int preset); // likewise kScreenRatio
 void CameraUpdateProjection(Camera *camera, quad viewport);
 void CameraUpdateBounds(Camera *camera, Object *object); // and the view matrix
 void CameraUpdateFrustum(Camera *camera);
+FrameBuffer *CameraAddFrameBuffer(Camera *camera); // the one that it has, or a new one
+bool CameraRemoveFrameBuffer(Camera *camera);
+void CameraWriteFrameBuffer(const Camera *camera, LuaText *text); // of "cam"

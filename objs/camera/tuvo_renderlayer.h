@@ -1,9 +1,5 @@
 // One drawing pass of a scene: the objects that share a bit with its cap, seen through its camera; or its
 // material, drawn over the whole view.
-//
-// Layers that follow each other with one camera share a pass of it. The camera's object hears OnDraw at every
-// layer and OnDisplay when the pass ends: when another camera follows, a layer with a material, or the
-// frame's end.
 #pragma once
 
 #include "objs/camera/tuvo_camera.h"
@@ -83,4 +79,3 @@ void RenderLayerWriteMaterial(const RenderLayer *layer, LuaText *text);
 void RenderLayerForgetQueries(RenderLayer *layer); // of what isn't in its latest list
 
 void RenderLayerDraw(RenderLayer *layer);
-void RenderPassEnd(); // after the frame's last layer

@@ -89,10 +89,21 @@ void FractureMoveSlice(FractureCutters *cutters, uint16_t index); // to where it
 
 void FractureClearSlices(Fracture *fracture);
 void FractureAllocSlices(Fracture *fracture, uint16_t count);
+int32_t FractureBuildSlices(Fracture *fracture); // how many; -1 without a shell, -2 for too many
+void FractureCleanSlices(Fracture *fracture);    // builds them from cutters as they are at first
 FractureSlice *FractureGetSlice(Fracture *fracture, uint16_t index); // null when there is none
 
 // The chunks, from the side file when they aren't in memory. That is a script.
 const std::vector<ChunkUse> &FractureNeedChunks(Fracture *fracture);
+// Cuts the shell by the slices. Gives the number of chunks, or why there are none.
+enum FractureFault : int32_t {
+    kShellIsOpen = -1, // or missing; the chunks stay as they were
+    kCoreIsOpen = -2,  // likewise
+    kCoreFailed = -3,
+    kCellFailed = -4,
+    kSliceIsOpen = -5,
+};
+int32_t FractureBuildChunks(Fracture *fracture);
 void FractureClearChunks(Fracture *fracture);
 void FractureAllocChunks(Fracture *fracture, uint16_t count);
 FractureChunk *FractureGetChunk(Fracture *fracture, uint16_t index); // null when there is none

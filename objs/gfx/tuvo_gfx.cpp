@@ -248,11 +248,34 @@ void GfxResize(int32_t width, int32_t height) {
     GfxScissor(0, 0, width, height);
 }
 
-void GfxClear(int32_t buffers) {
+// A size that is no number is the least.
+static float clamp_side(float side, float least, float most) {
+    return side > least ? std::min(side, most) : least;
+}
+
+vec2 gfx_clamp_size(vec2 size, bool absolute) {
+    float least = absolute ? 1 : 0, most = absolute ? float(gfx->config.max_renderbuffer_size) : 8;
+    return {clamp_side(size.x, least, most), clamp_side(size.y, least, most)};
+}
+
+void gfx_count_pixels(vec2 size, bool absolute, uint16_t *width, uint16_t *height) {
+    const quad &window = gfx->config.backbuffer;
+    vec2 whole = absolute ? vec2{1, 1} : vec2{float(window.width), float(window.height)};
+    float most = float(std::min(gfx->config.max_renderbuffer_size, UINT16_MAX));
+    *width = uint16_t(clamp_side(size.x * whole.x, 1, most));
+    *height = uint16_t(clamp_side(size.y * whole.y, 1, most));
+}
+
+uint32_t GfxBufferBits(int32_t buffers) {
     GLbitfield mask = 0;
     for (const GfxMember &buffer : fClearBuffer) {
         if (buffers & buffer.value) mask |= buffer.gl;
     }
+    return mask;
+}
+
+void GfxClear(int32_t buffers) {
+    GLbitfield mask = GfxBufferBits(buffers);
     // While nothing plays, a transparent clear colour keeps the picture.
     if (!AppIsRunning() && gfx->state.current.now().clear_color.w == 0)
         mask &= ~GLbitfield(GL_COLOR_BUFFER_BIT);

@@ -112,7 +112,13 @@ void GfxInit();
 void GfxExit();
 void GfxResize(int32_t width, int32_t height); // whenever the window's picture has got a size
 
-void GfxClear(int32_t buffers); // ClearBuffer bits
+// Sizes of what is drawn into, in pixels or as parts of the window: at least a pixel, at most what OpenGL can
+// or eight windows.
+vec2 gfx_clamp_size(vec2 size, bool absolute);
+void gfx_count_pixels(vec2 size, bool absolute, uint16_t *width, uint16_t *height);
+
+uint32_t GfxBufferBits(int32_t buffers); // OpenGL's for the ClearBuffer bits
+void GfxClear(int32_t buffers);          // ClearBuffer bits
 void GfxReadBuffer(GLenum buffer);
 void GfxDrawBuffer(GLenum buffer);
 

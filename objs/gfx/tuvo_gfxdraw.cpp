@@ -65,14 +65,15 @@ void GfxVertexAttribPointer(uint8_t location, uint32_t components, uint32_t stri
     }
 }
 
-void GfxApplyVertexLayout(uint32_t stride, std::span<const VertexAttribute> attributes) {
+void GfxApplyVertexLayout(uint32_t stride, std::span<const VertexAttribute> attributes,
+                          const void *vertices) {
     ProfilerZone zone("GfxApplyVertexLayout");
     uint32_t locations = 0;
     for (const VertexAttribute &attribute : attributes) locations |= 1u << attribute.location;
     GfxEnableOnlyVertexAttribArray(locations);
     for (const VertexAttribute &attribute : attributes) {
         GfxVertexAttribPointer(attribute.location, attribute.components, stride,
-                               reinterpret_cast<const void *>(uintptr_t(attribute.offset)));
+                               static_cast<const char *>(vertices) + attribute.offset);
     }
 }
 

@@ -6,6 +6,18 @@
 #include <cstdint>
 #include <span>
 
+// Of the attributes, in shaders as in layouts.
+enum VertexLocation : uint8_t {
+    kPositionLocation,
+    kWeightLocation,
+    kPointSizeLocation,
+    kNormalLocation,
+    kTexcoordLocation, // this and the next two once for each layer
+    kTangentLocation,
+    kColorLocation,
+    kLocationCount = kTexcoordLocation + 3 * 4
+};
+
 struct VertexAttribute {
     uint8_t location = 0;
     uint8_t components = 0; // floats
@@ -35,7 +47,9 @@ uint32_t GfxGenVertexArray(); // 0 where there are none
 // Data is an offset into the bound array buffer, or client memory when none is bound. All attributes that lie
 // in client memory are parts of one array of vertices.
 void GfxVertexAttribPointer(uint8_t location, uint32_t components, uint32_t stride, const void *data);
-void GfxApplyVertexLayout(uint32_t stride, std::span<const VertexAttribute> attributes);
+// Of vertices in the bound array buffer, or in client memory.
+void GfxApplyVertexLayout(uint32_t stride, std::span<const VertexAttribute> attributes,
+                          const void *vertices = nullptr);
 
 // A first vertex below 0 counts as 0, and what was carried stays bound.
 void GfxDrawArrays(GLenum mode, int32_t first, uint32_t count);

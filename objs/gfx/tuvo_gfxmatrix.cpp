@@ -48,6 +48,20 @@ void GfxPopMatrix() {
     if (stack && stack->level > 0) --stack->level;
 }
 
+static void select_modelview() { gfx->matrix_mode = MatrixMode("kModelViewMatrix").value; }
+
+GfxPlaceScope::GfxPlaceScope(const mat4 &place) {
+    select_modelview();
+    GfxPushMatrix();
+    GfxMultiplyMatrix(place);
+    gfx->model_matrix = place;
+}
+
+GfxPlaceScope::~GfxPlaceScope() {
+    select_modelview();
+    GfxPopMatrix();
+}
+
 mat4 GfxGetModelViewProjectionMatrix() { return mat4_mul(gfx->matrices[1].top(), gfx->matrices[0].top()); }
 mat3 gfx_normal_matrix(const mat4 &modelview) {
     return mat3_transpose(mat4_get_mat3(mat4_inverse(modelview)));

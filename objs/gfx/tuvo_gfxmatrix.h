@@ -22,6 +22,15 @@ void GfxScale(float x, float y, float z);
 bool GfxPushMatrix(); // false when the stack is full
 void GfxPopMatrix();
 
+// For a block everything is drawn in the space of this place in the world. Scripts that run meanwhile may
+// select another stack.
+struct GfxPlaceScope {
+    explicit GfxPlaceScope(const mat4 &place);
+    ~GfxPlaceScope();
+    GfxPlaceScope(const GfxPlaceScope &) = delete;
+    GfxPlaceScope &operator=(const GfxPlaceScope &) = delete;
+};
+
 mat4 GfxGetModelViewProjectionMatrix();
 mat3 gfx_normal_matrix(const mat4 &modelview); // what normals are multiplied by where it moves points
 mat3 GfxGetNormalMatrix();                     // for the modelview matrix

@@ -101,6 +101,8 @@ static constexpr auto kProgram = gfx_row<&GfxState::active, &GfxActive::program>
     "GfxUseProgram", [](uint32_t program) { glUseProgram(program); }, kCountProgram);
 static constexpr auto kFramebuffers =
     gfx_row<&GfxState::active, &GfxActive::framebuffers>("GfxBindFramebuffer", gfx_send_framebuffers);
+static constexpr auto kSRGB = gfx_row<&GfxState::active, &GfxActive::srgb>(
+    "GfxEnable", [](bool on) { (on ? glEnable : glDisable)(GL_FRAMEBUFFER_SRGB); });
 static constexpr auto kDefaultInput = gfx_row<&GfxState::active, &GfxActive::input>(
     "GfxBindVertexArray", gfx_send_default_input, kCountBufferBind);
 static constexpr auto kVertexArray = gfx_row<&GfxState::active, &GfxActive::vertex_array>(
@@ -113,7 +115,7 @@ static constexpr auto kTextureUnit = gfx_row<&GfxState::active, &GfxActive::text
     "GfxActiveTexture", [](uint8_t unit) { glActiveTexture(GL_TEXTURE0 + unit); });
 
 static constexpr auto gfx_rows(const GfxActive &) {
-    return std::tuple(kEnabled, kProgram, kFramebuffers, kDefaultInput, kVertexArray, kArrayBuffer,
+    return std::tuple(kEnabled, kProgram, kFramebuffers, kSRGB, kDefaultInput, kVertexArray, kArrayBuffer,
                       kTextureBuffer, kTextureUnit);
 }
 
@@ -139,6 +141,9 @@ bool GfxBindFramebuffer(GLenum target, uint32_t framebuffer) {
     if (target != GL_DRAW_FRAMEBUFFER) wanted.read = framebuffer;
     return gfx_set(kFramebuffers, wanted);
 }
+
+void GfxBindFramebuffers(GfxFramebuffers framebuffers) { gfx_set(kFramebuffers, framebuffers); }
+bool GfxWriteSRGB(bool on) { return gfx_set(kSRGB, on); }
 
 bool GfxBindVertexArray(uint32_t vertex_array) {
     return gfx_set(kVertexArray, vertex_array ? vertex_array : gfx->default_vertex_array);
@@ -386,6 +391,20 @@ bool GfxPolygonOffset(float factor, float units) { return gfx_set(kPolygonOffset
 bool GfxCullFace(CullFaceMode mode) { return gfx_set(kCullFace, mode); }
 bool GfxFrontFace(FrontFaceDirection direction) { return gfx_set(kFrontFace, direction); }
 
+GfxTarget GfxGetTarget() {
+    const GfxActive &active = gfx->state.active.now();
+    const GfxCurrent &current = gfx->state.current.now();
+    return {active.framebuffers, active.srgb, current.viewport, current.scissor};
+}
+
+void GfxSetTarget(const GfxTarget &target) {
+    GfxBindFramebuffers(target.framebuffers);
+    GfxWriteSRGB(target.srgb);
+    const quad &view = target.viewport, &scissor = target.scissor;
+    GfxViewport(view.x, view.y, view.width, view.height);
+    GfxScissor(scissor.x, scissor.y, scissor.width, scissor.height);
+}
+
 // Goes through the chosen groups until one answers false.
 template <class Each> static bool gfx_each_group(AttribBit groups, Each each) {
     int bits = groups.value;
@@ -424,10 +443,14 @@ void GfxPopAttribs(AttribBit groups) {
     });
 }
 
+// Of the frame that began last; the first one's when none has.
+static size_t gfx_frame() { return size_t(std::max(gfx->state.frames, uint8_t(1)) - 1); }
+
 void GfxFrameBegin() {
-    gfx_each_group("fAllBits", [](auto &group) {
-        group.frame_level = group.level;
-        group.records[group.kFrame] = group.now();
+    if (gfx->state.frames < GfxLevels<GfxActive>::kFrames) ++gfx->state.frames;
+    gfx_each_group("fAllBits", [frame = gfx_frame()](auto &group) {
+        group.frame_level[frame] = group.level;
+        group.frame(frame) = group.now();
         return true;
     });
     for (GfxMatrixStack &stack : gfx->matrices) stack.frame_level = stack.level;
@@ -435,12 +458,13 @@ void GfxFrameBegin() {
 }
 
 void GfxFrameEnd() {
-    gfx_each_group("fAllBits", [](auto &group) {
-        gfx_restore(group.records[group.kFrame]);
-        group.level = group.frame_level;
-        group.now() = group.records[group.kFrame];
+    gfx_each_group("fAllBits", [frame = gfx_frame()](auto &group) {
+        gfx_restore(group.frame(frame));
+        group.level = group.frame_level[frame];
+        group.now() = group.frame(frame);
         return true;
     });
+    if (gfx->state.frames) --gfx->state.frames;
     for (GfxMatrixStack &stack : gfx->matrices) stack.level = std::min(stack.level, stack.frame_level);
 }
 

@@ -60,6 +60,7 @@ struct GfxActive {
     uint32_t enabled = 0; // EnableCap bits
     uint32_t program = 0;
     GfxFramebuffers framebuffers;
+    bool srgb = false;    // colours are written as sRGB where the target's texture holds them so
     GfxVertexInput input; // of the default vertex array, bound or not
     uint32_t vertex_array = 0;
     uint32_t array_buffer = 0;
@@ -120,13 +121,21 @@ struct GfxPolygon {
 
 // The levels of a group; the setters work on the one in force.
 template <class Record> struct GfxLevels {
-    static constexpr uint8_t kLast = 3, kFrame = 4;
+    static constexpr uint8_t kLast = 3, kFrames = 2;
 
     uint8_t level = 0;
-    uint8_t frame_level = 0;
-    Record records[kFrame + 1]; // behind the levels stands what the frame began with
+    uint8_t frame_level[kFrames] = {};
+    Record records[kLast + 1 + kFrames]; // behind the levels stands what each frame began with
 
     Record &now() { return records[level]; }
+    Record &frame(size_t index) { return records[kLast + 1 + index]; }
+};
+
+// What is drawn into, and where.
+struct GfxTarget {
+    GfxFramebuffers framebuffers;
+    bool srgb = false;
+    quad viewport, scissor;
 };
 
 // Belongs to no group: textures stay bound.
@@ -142,6 +151,7 @@ struct GfxState {
     GfxLevels<GfxBlend> blend;
     GfxLevels<GfxStencil> stencil;
     GfxLevels<GfxPolygon> polygon;
+    uint8_t frames = 0;   // that have begun, one inside the other
     GfxVertexInput input; // of the bound vertex array when it isn't the default one
     std::vector<GfxTextureUnit> units;
     std::unordered_map<uint32_t, GLenum> textures; // the target of each that was ever bound
@@ -151,6 +161,10 @@ bool GfxEnable(EnableCap capability);
 bool GfxDisable(EnableCap capability);
 bool GfxUseProgram(uint32_t program);
 bool GfxBindFramebuffer(GLenum target, uint32_t framebuffer);
+void GfxBindFramebuffers(GfxFramebuffers framebuffers);
+bool GfxWriteSRGB(bool on);
+GfxTarget GfxGetTarget();
+void GfxSetTarget(const GfxTarget &target);
 bool GfxBindVertexArray(uint32_t vertex_array);          // 0 stands for the default one
 bool GfxBindBuffer(GLenum target, uint32_t buffer);      // of vertices, elements or a texture
 GfxVertexInput &gfx_vertex_input();                      // of the bound vertex array
@@ -198,7 +212,8 @@ void GfxPopAttribs(AttribBit groups);
 
 void gfx_init_state(); // takes over what the context has and sets the rest to the initial values
 
-// Around a frame: whatever scripts change or leave pushed in between, the next one begins like this one.
+// Around a frame: whatever scripts change or leave pushed in between, the next one begins like this one. So
+// does the rest of a frame in which another one is drawn for a picture.
 void GfxFrameBegin();
 void GfxFrameEnd();
 

@@ -5,6 +5,7 @@ void code_set_name(Code *code, const char *name) {
 }
 
 void code_free(Code *code) {
+    NodeTreeUse(code, false);
     VariableFreeAll(&code->variables);
     StreamFree(&code->source);
 }

@@ -4,6 +4,7 @@
 
 #include "objs/base/tuvo_asset.h"
 #include "objs/lvm/tuvo_variable.h"
+#include "objs/node/tuvo_nodetree.h"
 
 #include <vector>
 
@@ -18,6 +19,7 @@ struct Code {
     List<Variable> variables;
     std::vector<Breakpoint> breakpoints;
     bool activate_breakpoints = true;
+    NodeTree *nodetree = nullptr; // that tools made the source of
 };
 
 void code_set_name(Code *code, const char *name);

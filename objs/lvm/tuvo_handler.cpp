@@ -119,6 +119,12 @@ template <auto Record> static const char *name_of_asset() {
     return asset && *asset ? (*asset)->name : "";
 }
 
+// A video begins with its texture, which begins with its asset.
+static const char *name_of_video() {
+    auto *texture = reinterpret_cast<Asset **const *>(+app_event.video);
+    return texture && **texture ? (**texture)->name : "";
+}
+
 // What an event may be about.
 static constexpr struct {
     PreludeSelector subject;
@@ -130,6 +136,7 @@ static constexpr struct {
     {kThisScene, push_record<&AppEvent::scene>, "scene", name_of_asset<&AppEvent::scene>},
     {kThisObject, push_record<&AppEvent::object>, "object", name_of_named<&AppEvent::object>},
     {kThisMaterial, push_record<&AppEvent::material>, "material", name_of_asset<&AppEvent::material>},
+    {kThisVideo, push_record<&AppEvent::video>, "video", name_of_video},
     {kThisParticleEmitter, push_record<&AppEvent::particleemitter>, "particle emitter",
      name_of_named<&AppEvent::particleemitter>},
     {kThisAction, push_record<&AppEvent::action>, "action", name_of_named<&AppEvent::action>},

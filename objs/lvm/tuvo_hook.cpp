@@ -32,7 +32,7 @@ bool HookYield(lua_State *L) {
 static constexpr uint32_t kWatchdogLimit = 5000; // milliseconds
 
 static bool is_watched(const LvmThread *thread) {
-    return dbg && !((thread->event_mask | thread->error_mask) >> kOnIgnoreNotResponding & 1);
+    return dbg_state && !((thread->event_mask | thread->error_mask) >> kOnIgnoreNotResponding & 1);
 }
 
 static bool is_inside_native_call(lua_State *L) {

@@ -129,7 +129,7 @@ struct RunScope {
     explicit RunScope(LvmThread *thread)
         : L(state_of(thread)), state(L), outer(std::exchange(lvm->running_thread, thread)),
           outer_signal(std::exchange(fault_signal, 0)), outer_error(std::exchange(script_error, LUA_NOREF)) {
-        if (thread && (dbg || thread->slice)) thread->watchdog_time = utils_milliseconds();
+        if (thread && (dbg_state || thread->slice)) thread->watchdog_time = utils_milliseconds();
     }
     ~RunScope() {
         lvm->running_thread = outer;
@@ -177,7 +177,7 @@ int LvmCall(LvmThread *thread, const char *name) {
     RunScope run(thread);
     int top = lua_gettop(run.L) - 1;
     int result = kLvmCompleted;
-    if (!dbg) {
+    if (!dbg_state) {
         result = call_plain(&run);
     } else if (call_protected(run.L, thread && ldb.started) != 0) {
         result = FaultIsOnTop(run.L) ? kFaultLine : lvm_report_error(run.L, thread, name);

@@ -139,4 +139,8 @@ void ScriptWriteLua(const Script *script, LuaText *text) {
     code_write_breakpoints(*script, "scr", text);
     LuaTextPrint(text, "scr.activate_breakpoints=%b\n--}}\n", script->activate_breakpoints);
     code_write_variables(*script, "Script", "scr", text);
+    if (!script->nodetree) return;
+    LuaTextPrint(text, "--{{\n");
+    NodeTreeWriteLua(*script->nodetree, "scr", text);
+    LuaTextPrint(text, "--}}\n");
 }

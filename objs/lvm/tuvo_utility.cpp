@@ -20,4 +20,5 @@ void UtilityWriteLua(const Utility *utility, LuaText *text) {
     code_write_breakpoints(*utility, "utl", text);
     code_write_variables(*utility, "Utility", "utl", text);
     LuaTextMembers(text, "utl", {{"activate_breakpoints", utility->activate_breakpoints}});
+    if (utility->nodetree) NodeTreeWriteLua(*utility->nodetree, "utl", text);
 }

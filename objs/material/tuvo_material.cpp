@@ -2,6 +2,7 @@
 
 #include "objs/base/tuvo_slots.h"
 #include "objs/lib/tuvo_lib.h"
+#include "objs/material/tuvo_compute.h"
 #include "objs/material/tuvo_drawpass.h"
 
 #include <algorithm>
@@ -49,15 +50,12 @@ static SamplerSlot *get_slot(Material *material, size_t index) {
     return index < material->slots.size() ? &material->slots[index] : nullptr;
 }
 
-static const Sampler *get_sampler(const SamplerSlot &slot) {
-    const Texture *texture = slot.texture;
-    return texture ? &texture->sampler : nullptr;
-}
-
 // What is drawn with has to be in OpenGL.
 static void update_slot(const SamplerSlot &slot) {
-    Texture *texture = slot.texture;
-    if (slot.enabled && texture && !texture->sampler.texture_id) TextureUpdate(texture, false);
+    if (!slot.enabled) return;
+    if (Texture *texture = slot.texture; texture && !texture->sampler.texture_id)
+        TextureUpdate(texture, false);
+    if (slot.cubemap) CubemapUpdate(slot.cubemap, false);
 }
 
 int32_t MaterialAddSamplerSlot(Material *material) {
@@ -80,27 +78,37 @@ bool MaterialSetTexture(Material *material, uint8_t index, Texture *texture) {
                                           GL_TEXTURE_2D_ARRAY};
     SamplerSlot *slot = get_slot(material, index);
     if (!slot || (texture && !std::ranges::count(kTargets, texture->sampler.target))) return false;
+    slot->cubemap = nullptr;
     slot->texture = texture;
+    update_slot(*slot);
+    return true;
+}
+
+bool MaterialSetCubemap(Material *material, uint8_t index, Cubemap *cubemap) {
+    SamplerSlot *slot = get_slot(material, index);
+    if (!slot) return false;
+    slot->texture = nullptr;
+    slot->cubemap = cubemap;
     update_slot(*slot);
     return true;
 }
 
 int32_t MaterialGetSamplerSlotIndex(const Material *material, const Sampler *sampler) {
     return SlotsFindLast(material->slots,
-                         [&](const SamplerSlot &slot) { return get_sampler(slot) == sampler; });
+                         [&](const SamplerSlot &slot) { return SlotGetSampler(slot) == sampler; });
 }
 
 static void bind_textures(const Material &material) {
     for (size_t unit = 0; unit < material.slots.size(); ++unit) {
         const SamplerSlot &slot = material.slots[unit];
-        Texture *texture = slot.texture;
-        if (!texture || !slot.enabled) continue;
-        const Sampler &sampler = texture->sampler;
+        const Sampler *held = slot.enabled ? SlotGetSampler(slot) : nullptr;
+        if (!held) continue;
+        const Sampler &sampler = *held;
         // Most units hold their texture already. Binding it again would select the unit.
         if (gfx->state.units[unit].texture != sampler.texture_id) {
             GfxBindTexture(uint8_t(unit), sampler.target, sampler.texture_id);
         }
-        if (TextureIsBuffer(*texture)) TextureUpdateBuffer(texture);
+        if (slot.texture && TextureIsBuffer(*slot.texture)) TextureUpdateBuffer(slot.texture);
     }
 }
 
@@ -137,11 +145,23 @@ void material_raise(Material *material, int event, Object *object, int pass) {
     });
 }
 
-void MaterialDraw(Material *material, const MaterialDrawInput &input) {
+// The shader's viewport is what it paints.
+static void compute(Shader *shader, const MaterialDrawInput &input) {
+    GfxTarget outer = GfxGetTarget();
+    const Compute &compute = *shader->compute;
+    GfxViewport(0, 0, compute.width, compute.height);
+    GfxScissor(0, 0, compute.width, compute.height);
+    ShaderSetBuiltInUniforms(shader, input.view);
+    ComputeRun(shader->compute, shader->program);
+    GfxSetTarget(outer);
+}
+
+bool MaterialDraw(Material *material, const MaterialDrawInput &input) {
     ProfilerZone zone("MaterialDraw");
-    bind_textures(*material);
     Shader *shader = material->shader;
-    if (!shader) return;
+    bool computes = shader && shader->compute && ComputePrepare(shader->compute);
+    bind_textures(*material);
+    if (!shader) return false;
     GfxUseProgram(shader->program);
     if (input.layout.stride && gfx->state.active.now().vertex_array == gfx->default_vertex_array) {
         ShaderSetBuiltInAttributes(*shader, input.layout);
@@ -150,6 +170,8 @@ void MaterialDraw(Material *material, const MaterialDrawInput &input) {
     MaterialSyncVariables(material);
     set_variables(*material);
     if (input.variables) set_object_variables(*shader, input);
+    if (computes) compute(shader, input);
+    return !shader->compute;
 }
 
 void MaterialWriteLua(Material *material, LuaText *text) {
@@ -167,6 +189,8 @@ void MaterialWriteLua(Material *material, LuaText *text) {
         LuaTextPrint(text, "mtl:AddSamplerSlot()\nmtl:EnableSamplerSlot(%u,%b)\n", i, slot.enabled);
         if (uint32_t uid = slot.texture.uid())
             LuaTextPrint(text, "mtl:SetTexture(%u,Lib:GetTexture(%u))\n", i, uid);
+        if (uint32_t uid = slot.cubemap.uid())
+            LuaTextPrint(text, "mtl:SetCubemap(%u,Lib:GetCubemap(%u))\n", i, uid);
     }
     HandlerWriteLuaOf(material->handler, "mtl", text);
 }

@@ -3,12 +3,17 @@
 
 #include "objs/lvm/tuvo_handler.h"
 #include "objs/material/tuvo_shader.h"
-#include "objs/texture/tuvo_texture.h"
+#include "objs/texture/tuvo_cubemap.h"
 
 struct SamplerSlot {
-    AssetUse<Texture> texture;
+    AssetUse<Texture> texture; // or
+    AssetUse<Cubemap> cubemap;
     bool enabled = true;
 };
+
+inline Sampler *SlotGetSampler(const SamplerSlot &slot) {
+    return slot.texture ? &slot.texture->sampler : slot.cubemap ? &slot.cubemap->sampler : nullptr;
+}
 
 struct Material {
     Asset *asset = nullptr;
@@ -32,6 +37,7 @@ void MaterialSyncVariables(Material *material);             // follows a rebuilt
 int32_t MaterialAddSamplerSlot(Material *material); // -1 when the context has no more texture units
 bool MaterialEnableSamplerSlot(Material *material, uint8_t index, bool enabled);
 bool MaterialSetTexture(Material *material, uint8_t index, Texture *texture); // null empties the slot
+bool MaterialSetCubemap(Material *material, uint8_t index, Cubemap *cubemap); // likewise
 int32_t MaterialGetSamplerSlotIndex(const Material *material, const Sampler *sampler); // null: an empty slot
 
 // What a draw brings along besides its geometry.
@@ -44,4 +50,5 @@ struct MaterialDrawInput {
     uint16_t primitive = 0xFFFF; // the geometry's, or none
 };
 
-void MaterialDraw(Material *material, const MaterialDrawInput &input); // sets up OpenGL; the caller draws
+// Sets up OpenGL; the caller draws. False when there is nothing to be drawn: a compute shader has run.
+bool MaterialDraw(Material *material, const MaterialDrawInput &input);

@@ -1,4 +1,4 @@
-#include "objs/material/tuvo_shader.h"
+#include "objs/material/tuvo_compute.h"
 
 #include "objs/lib/tuvo_lib.h"
 
@@ -15,7 +15,8 @@ static void name_sources(Shader *shader, const std::string &name, const char *fr
 Shader *ShaderNew(const char *name, int kind) {
     Shader *shader = new Shader;
     if (kind == 2 || kind == 3) shader->kind = uint32_t(kind);
-    const char *suffix = kind == 0 || kind == 1 ? ".fsh" : kind == 3 && gfx && gfx->compute ? ".csh" : "";
+    if (kind == 3 && gfx && gfx->compute) shader->compute = new Compute;
+    const char *suffix = kind == 0 || kind == 1 ? ".fsh" : shader->compute ? ".csh" : "";
     name_sources(shader, name ? name : "", suffix);
     shader->asset = LibBindAsset(name, shader);
     return shader;
@@ -23,12 +24,14 @@ Shader *ShaderNew(const char *name, int kind) {
 
 Shader *ShaderFree(Shader *shader) {
     if (!AssetRelease(shader)) return shader;
+    NodeTreeUse(shader, false);
     VariableFreeAll(&shader->variables);
     for (Stream *source : {&shader->vertex_code, &shader->fragment_code, &shader->vertex_shader,
                            &shader->fragment_shader, &shader->geometry_shader}) {
         StreamFree(source);
     }
     shader_delete_program(shader);
+    if (shader->compute) RefFree(shader->compute);
     RefRetire(shader);
     return nullptr;
 }
@@ -60,6 +63,12 @@ void ShaderWriteLua(const Shader *shader, LuaText *text) {
         LuaTextLocal(text, "var", "Shader.AddVariable(sha,%q,%d)", variable, variable->type);
         VariableWriteLua(*variable, text);
     }
+    if (shader->nodetree) {
+        LuaTextPrint(text, "--{{\n");
+        NodeTreeWriteLua(*shader->nodetree, "sha", text);
+        LuaTextPrint(text, "--}}\n");
+    }
+    if (shader->compute) ComputeWriteLua(shader->compute, text);
 }
 
 void ShaderSetName(Shader *shader, const char *name) { name_sources(shader, name, ".fsh"); }

@@ -6,6 +6,7 @@
 #include "objs/base/tuvo_asset.h"
 #include "objs/base/tuvo_index.h"
 #include "objs/material/tuvo_uniform.h"
+#include "objs/node/tuvo_nodetree.h"
 
 // Attributes with the names of what geometry has; their numbers are the locations at which it is bound.
 inline constexpr uint32_t kBuiltInAttributes = 16;
@@ -16,6 +17,8 @@ struct Attribute {
     uint32_t type = 0; // OpenGL's, or the number of a built-in one
     bool builtin = false;
 };
+
+struct Compute;
 
 struct Shader {
     Asset *asset = nullptr;
@@ -28,9 +31,11 @@ struct Shader {
     std::vector<Uniform> uniforms;     // 255 at most
     Index<Uniform> uniform_index;      // by the hash of the name
     std::vector<Uniform *> builtin_uniforms;
-    List<Variable> variables; // one an editable uniform
-    uint32_t revision = 0;    // raised by every build that succeeds
-    uint32_t generation = 0;  // changes with the uniforms and with the revision; materials follow it
+    Compute *compute = nullptr; // of a compute shader, where OpenGL has them
+    List<Variable> variables;   // one an editable uniform
+    NodeTree *nodetree = nullptr; // that tools made the texts of
+    uint32_t revision = 0;      // raised by every build that succeeds
+    uint32_t generation = 0;    // changes with the uniforms and with the revision; materials follow it
 };
 
 Shader *ShaderNew(const char *name, int kind);        // a name, or null

@@ -158,7 +158,8 @@ static std::string read_log(ProfilerZoneName call, PFNGLGETSHADERIVPROC read_num
 
 // 0 when that fails.
 static uint32_t shader_compile(const Shader &shader, ShaderStage stage) {
-    static constexpr GLenum kTypes[] = {GL_VERTEX_SHADER, GL_FRAGMENT_SHADER, GL_GEOMETRY_SHADER};
+    static constexpr GLenum kTypes[] = {GL_VERTEX_SHADER, GL_FRAGMENT_SHADER, GL_GEOMETRY_SHADER,
+                                        GL_COMPUTE_SHADER};
     ProfilerZone zone("shader_compile");
     std::string text = shader_prepare(shader, stage);
     if (text.empty()) return 0;
@@ -192,16 +193,19 @@ static bool shader_link(Shader *shader, std::span<const uint32_t> stages) {
 bool ShaderBuild(Shader *shader) {
     if (!gfx) return false;
     ProfilerZone zone("ShaderBuild");
-    size_t wanted = shader->kind == 2 ? 3 : 2;
+    static constexpr ShaderStage kDrawn[] = {kVertexStage, kFragmentStage, kGeometryStage};
+    static constexpr ShaderStage kComputed[] = {kComputeStage};
+    std::span<const ShaderStage> needed = kComputed;
+    if (shader->kind != 3) needed = std::span(kDrawn).first(shader->kind == 2 ? 3 : 2);
     std::vector<uint32_t> stages;
-    while (stages.size() < wanted) {
-        uint32_t stage = shader_compile(*shader, ShaderStage(stages.size()));
+    while (stages.size() < needed.size()) {
+        uint32_t stage = shader_compile(*shader, needed[stages.size()]);
         if (!stage) break;
         stages.push_back(stage);
     }
     // Only now: loading what the texts include runs scripts, which may use this shader and build it.
     shader_delete_program(shader);
-    bool linked = stages.size() == wanted && shader_link(shader, stages);
+    bool linked = stages.size() == needed.size() && shader_link(shader, stages);
     for (uint32_t stage : stages) ProfilerCall("GfxDeleteShader", glDeleteShader, stage);
     if (!linked) return false;
 

@@ -1,6 +1,7 @@
 #include "objs/material/tuvo_shadertext.h"
 
 #include "objs/lib/tuvo_lib.h"
+#include "objs/material/tuvo_compute.h"
 
 #include <algorithm>
 #include <charconv>
@@ -204,24 +205,103 @@ static void convert(Stream *text, ShaderStage stage) {
     if (gfx->core) StreamReplace(text, kModern, "#version 330", false, false);
 }
 
+// As long as it was, with blanks in the place of comments.
+static std::string without_comments(std::string_view text) {
+    std::string bare(text);
+    for (size_t at = 0; (at = bare.find('/', at)) != bare.npos; ++at) {
+        bool is_line = bare.compare(at, 2, "//") == 0, is_block = bare.compare(at, 2, "/*") == 0;
+        if (!is_line && !is_block) continue;
+        size_t end = is_line ? bare.find('\n', at) : bare.find("*/", at + 2);
+        if (end == bare.npos)
+            end = bare.size();
+        else if (is_block)
+            end += 2;
+        bare.replace(at, end - at, end - at, ' ');
+    }
+    return bare;
+}
+
+// The place of the brace that ends main; the text's end when there is none.
+static size_t find_end_of_main(std::string_view text) {
+    std::string bare = without_comments(text);
+    size_t at = 0;
+    do {
+        at = bare.find("main", at + 1);
+        if (at == bare.npos) return text.size();
+    } while (is_word(bare[at - 1]) || is_word(bare[at + 4]));
+    int depth = 0;
+    for (at = bare.find('{', at); at < bare.size(); ++at) {
+        depth += bare[at] == '{';
+        depth -= bare[at] == '}';
+        if (!depth) return at;
+    }
+    return text.size();
+}
+
+// How GLSL names the format of a storage texture, and how exactly it has to count.
+static std::pair<std::string, const char *> describe_storage(const Texmap &texmap) {
+    static constexpr const char *kChannels[] = {"rgba", "r", "rg", "rgba", "rgba"}; // there is no "rgb"
+    std::string channels = kChannels[texmap.byte];
+    if (!(texmap.options & fFloat)) return {channels + '8', "lowp"};
+    if (texmap.options & f16bits) return {channels + "16f", "mediump"};
+    return {channels + "32f", "highp"};
+}
+
+// What its author wrote as a fragment shader stores its colours itself, at the end: who returns earlier
+// leaves the pixel as it is.
+static void convert_compute(Stream *text, const Compute &compute) {
+    std::string declarations, stores;
+    for (size_t i = 0; i < ComputeCountSlots(); ++i) {
+        const Texture *texture = compute.storage[i];
+        if (!texture) continue;
+        auto [format, precision] = describe_storage(texture->texmap);
+        std::string number = std::to_string(i);
+        declarations += "layout(" + format + ",binding=" + number + ")writeonly uniform " + precision +
+                        " image2D STORAGE" + number + ";\n";
+        stores += "\nimageStore(STORAGE" + number + ",ivec2(gl_GlobalInvocationID.xy),gfx_FragData[" +
+                  number + "]);\n";
+    }
+    size_t end = find_end_of_main(StreamView(*text));
+    if (end < text->size) StreamInsert(text, stores, uint32_t(end));
+    for (auto [old, modern] :
+         {ShaderWord{"gl_FragData", "gfx_FragData"}, {"texture2D", "texture"}, {"textureBuffer", "texture"}})
+        StreamReplace(text, old, modern, true, false);
+
+    auto side = [](float size) { return std::to_string(std::max(NumberToInt(size), 1)); };
+    bool is_desktop = gfx->profile != gfx->es_code;
+    std::string head = is_desktop ? "#version 330\n" : "#version 310 es\n";
+    head += "#extension GL_ARB_compute_shader : enable\n"
+            "#extension GL_ARB_shader_image_load_store : enable\n"
+            "#extension GL_ARB_shading_language_420pack : enable\n"
+            "#define gl_FragCoord vec3(gl_GlobalInvocationID)\n";
+    if (is_desktop) head += "#define lowp\n#define mediump\n#define highp\n";
+    head += "mediump vec4 gfx_FragData[" + std::to_string(ComputeCountSlots()) + "];\n";
+    head += "layout(local_size_x=" + side(compute.workgroup.x) +
+            ",local_size_y=" + side(compute.workgroup.y) + ")in;\n";
+    StreamInsert(text, head + declarations + "#line 1\n", 0);
+}
+
 const Stream &shader_source(const Shader &shader, ShaderStage stage) {
     return stage == kVertexStage     ? shader.vertex_shader
-           : stage == kFragmentStage ? shader.fragment_shader
-                                     : shader.geometry_shader;
+           : stage == kGeometryStage ? shader.geometry_shader
+                                     : shader.fragment_shader;
 }
 
 std::string shader_prepare(const Shader &shader, ShaderStage stage) {
     std::string source(StreamView(shader_source(shader, stage)));
-    if (source.empty()) return source;
+    if (source.empty() || (stage == kComputeStage && !shader.compute)) return "";
     ScratchStream text;
-    if (stage == kGeometryStage) {
+    if (stage == kComputeStage) {
+        StreamSetData(&text, source);
+        convert_compute(&text, *shader.compute);
+    } else if (stage == kGeometryStage) {
         StreamSetData(&text, source);
     } else {
         Included included = {&shader};
         append_code(source, stage, &included, &text);
     }
     replace_defines(&text);
-    if (stage != kGeometryStage) convert(&text, stage);
+    if (stage == kVertexStage || stage == kFragmentStage) convert(&text, stage);
     StreamReplace(&text, "#pragma parameter", "// #pragma parameter", true, false);
     return std::string(StreamView(text));
 }

@@ -12,7 +12,7 @@
 
 #include "objs/material/tuvo_shader.h"
 
-enum ShaderStage { kVertexStage, kFragmentStage, kGeometryStage };
+enum ShaderStage { kVertexStage, kFragmentStage, kGeometryStage, kComputeStage };
 
 const Stream &shader_source(const Shader &shader, ShaderStage stage);
 std::string shader_prepare(const Shader &shader, ShaderStage stage); // the source for the context's compiler

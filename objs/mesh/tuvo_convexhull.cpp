@@ -147,6 +147,7 @@ float geometry_weld_vertices(Geometry *geometry) {
         },
         [&](uint32_t i) { return vertices[i].position; });
     std::vector<Vertex> kept;
+    kept.reserve(groups.ranges.size());
     for (HullPoint range : groups.ranges) kept.push_back(vertices[groups.vertices[range.first]]);
     std::vector<uint32_t> place = geometry_group_of(groups.vertices, groups.ranges, count);
     for (GeometryLOD &lod : geometry->lods) {

@@ -1,7 +1,6 @@
 #include "objs/mesh/tuvo_deformedmesh.h"
 
 #include "objs/base/tuvo_profiler.h"
-#include "objs/camera/tuvo_camera.h"
 #include "objs/gfx/tuvo_gfx.h"
 #include "objs/object/tuvo_objectplace.h"
 
@@ -104,10 +103,7 @@ int DeformedMeshCountLODs(const DeformedMesh *mesh) {
 }
 
 int DeformedMeshSelectLOD(const DeformedMesh *mesh, const Camera &camera) {
-    if (!DeformedMeshCountLODs(mesh)) return -1;
-    const Geometry &geometry = mesh->mesh->geometry;
-    return GeometrySelectLOD(geometry, mesh->object->model_matrix,
-                             mat4_mul(camera.projection_matrix, camera.view_matrix), geometry.lod_details);
+    return mesh->mesh ? MeshSelectLOD(*mesh->mesh, *mesh->object, camera) : -1;
 }
 
 ShownPart DeformedMeshGetPart(const DeformedMesh *mesh, int index, size_t) {

@@ -64,18 +64,6 @@ struct VertexConfig {
     std::vector<VertexAttribute> attributes;
 };
 
-// Of the attributes, in shaders as in the layout.
-enum VertexLocation : uint8_t {
-    kPositionLocation,
-    kWeightLocation,
-    kPointSizeLocation,
-    kNormalLocation,
-    kTexcoordLocation, // this and the next two once for each layer
-    kTangentLocation,
-    kColorLocation,
-    kLocationCount = kTexcoordLocation + 3 * 4
-};
-
 const VertexAttribute *VertexConfigFind(const VertexConfig &config, int location); // null when absent
 
 struct PrimitiveData {

@@ -1,5 +1,6 @@
 #include "objs/mesh/tuvo_mesh.h"
 
+#include "objs/camera/tuvo_camera.h"
 #include "objs/gfx/tuvo_gfx.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/mesh/tuvo_convexhull.h"
@@ -138,6 +139,13 @@ void MeshBindLOD(Mesh *mesh, uint8_t lod, uint32_t vertex_buffer, std::vector<ui
     if (glGenVertexArrays) return mesh_build_vertex_array(mesh, vertex_arrays, lod, vertex_buffer);
     GfxBindBuffer(GL_ARRAY_BUFFER, vertex_buffer);
     mesh_build_element_buffer(mesh, lod);
+}
+
+int MeshSelectLOD(const Mesh &mesh, const Object &object, const Camera &camera) {
+    const Geometry &geometry = mesh.geometry;
+    if (geometry.lods.empty()) return -1;
+    return GeometrySelectLOD(geometry, object.model_matrix,
+                             mat4_mul(camera.projection_matrix, camera.view_matrix), geometry.lod_details);
 }
 
 void GeometryDrawPrimitive(const GeometryLOD &lod, size_t index) {

@@ -5,6 +5,9 @@
 
 #include "objs/mesh/tuvo_geometry.h"
 
+struct Camera;
+struct Object;
+
 struct Mesh {
     Asset *asset = nullptr;
     Geometry geometry;
@@ -23,6 +26,7 @@ uint32_t MeshSetLOD(Mesh *mesh, uint8_t lod, bool use_vertex_array, bool bind_ve
 void MeshBindLOD(Mesh *mesh, uint8_t lod); // all that a draw needs
 // The same with vertices in a buffer of their own, which has a vertex array for each level too.
 void MeshBindLOD(Mesh *mesh, uint8_t lod, uint32_t vertex_buffer, std::vector<uint32_t> *vertex_arrays);
+int MeshSelectLOD(const Mesh &mesh, const Object &object, const Camera &camera); // -1 when it has none
 // Draws one of the level's primitives from what is bound.
 void GeometryDrawPrimitive(const GeometryLOD &lod, size_t primitive);
 void MeshUpdateVertexBuffer(Mesh *mesh); // when there is one

@@ -5,6 +5,8 @@
 #include "objs/base/tuvo_luatext.h"
 #include "objs/object/tuvo_object.h"
 
+#include <optional>
+
 struct Camera;
 struct DrawCall;
 struct Geometry;
@@ -65,8 +67,11 @@ struct ObjectKind {
     ShownPart (*get_part)(void *record, int lod, size_t part) = nullptr;
     void (*bind_part)(void *record, int lod, size_t part) = nullptr; // in OpenGL; may run side files
     Material *(*get_material)(void *record, int lod, size_t part, uint32_t key, size_t primitive) = nullptr;
-    // In the world, of what rays meet in the place of its geometries; null for a part that they pass.
-    const LocalBounds *(*get_box)(void *record, size_t part) = nullptr;
+    // The level of which rays meet the parts, whatever is shown; -1, as for null, for one that is shown.
+    int (*get_hit_lod)(void *record) = nullptr;
+    // In the world, of what rays meet in the place of its geometries, or of those parts when they don't look
+    // closely; none for a part that they pass.
+    std::optional<LocalBounds> (*get_box)(void *record, size_t part) = nullptr;
     // Once it is known to be in view, before the layer draws anything.
     void (*prepare)(void *record, const Camera &camera) = nullptr;
     // In the place of the four above, for what is no geometry.

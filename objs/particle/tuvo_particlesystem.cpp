@@ -235,11 +235,12 @@ void ParticleSystemRewind(ParticleSystem *system) {
 
 size_t ParticleSystemCountBoxes(const ParticleSystem *system, int) { return system->boxes.size(); }
 
-const LocalBounds *ParticleSystemGetBox(const ParticleSystem *system, size_t emitter) {
+std::optional<LocalBounds> ParticleSystemGetBox(const ParticleSystem *system, size_t emitter) {
     const ParticleNetwork *network = ParticleSystemGetNetwork(*system);
     bool is_shown = network && emitter < network->particleemitters.count &&
                     network->particleemitters[emitter]->flags & kEmitterVisible;
-    return is_shown ? &system->boxes[emitter] : nullptr;
+    if (!is_shown) return {};
+    return system->boxes[emitter];
 }
 
 int ParticleSystemCountLODs(const ParticleSystem *) { return 1; }

@@ -51,7 +51,7 @@ void ParticleSystemRewind(ParticleSystem *system);
 
 // The boxes around the emitters' particles, null for one that is hidden.
 size_t ParticleSystemCountBoxes(const ParticleSystem *system, int lod);
-const LocalBounds *ParticleSystemGetBox(const ParticleSystem *system, size_t emitter);
+std::optional<LocalBounds> ParticleSystemGetBox(const ParticleSystem *system, size_t emitter);
 
 // What a render layer asks of the object.
 int ParticleSystemCountLODs(const ParticleSystem *system);

@@ -296,9 +296,13 @@ void ColliderSetName(Collider *collider, const char *name) {
 }
 
 bool ColliderSetGeometry(Collider *collider, const char *name) {
+    return ColliderGetMesh(collider) && ColliderSetMesh(collider, LibGetMesh(name));
+}
+
+bool ColliderSetMesh(Collider *collider, Mesh *mesh) {
     AssetUse<Mesh> *use = ColliderGetMesh(collider);
     if (!use) return false;
-    *use = LibGetMesh(name);
+    *use = mesh;
     bool has_slots = collider->data.type == kTriangleMesh && *use;
     collider->physicmaterials.clear();
     collider->physicmaterials.resize(has_slots ? (*use)->geometry.primitive_names.size() : 1);

@@ -69,6 +69,7 @@ void ColliderFree(Collider *collider); // not out of its owner's list
 
 void ColliderSetName(Collider *collider, const char *name);
 bool ColliderSetGeometry(Collider *collider, const char *mesh); // by name or uid; false for kinds without one
+bool ColliderSetMesh(Collider *collider, Mesh *mesh); // likewise; one without a library entry isn't saved
 bool ColliderSetPhysicMaterial(Collider *collider, uint16_t index, PhysicMaterial *physicmaterial);
 
 AssetUse<Mesh> *ColliderGetMesh(Collider *collider); // null for kinds without one

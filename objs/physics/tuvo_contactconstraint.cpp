@@ -58,7 +58,7 @@ static std::vector<Touch> find_touches(btDispatcher &dispatcher) {
     return touches;
 }
 
-static bool join(World *world, const Touch &touch, bool fixed, float breaking_threshold) {
+static bool join(World *world, const Touch &touch, bool fixed, float breaking_threshold, bool is_glue) {
     RigidBody *first = owner_of(touch.bodies[0])->rigidbody, *second = owner_of(touch.bodies[1])->rigidbody;
     RigidConstraint *constraint = RigidBodyAddConstraint(first, "", fixed ? kFixed : kGeneric);
     if (!constraint) return false;
@@ -69,6 +69,7 @@ static bool join(World *world, const Touch &touch, bool fixed, float breaking_th
     }
     constraint->collision_between_bodies = false;
     constraint->draw_size = 0.1f;
+    constraint->is_glue = is_glue;
     constraint->breaking_impulse_threshold =
         breaking_threshold * (1 / touch.bodies[0]->getInvMass() + 1 / touch.bodies[1]->getInvMass());
     RigidConstraintSetRigidBodyB(constraint, second);
@@ -81,6 +82,18 @@ static bool join(World *world, const Touch &touch, bool fixed, float breaking_th
     return WorldAddRigidConstraint(world, constraint);
 }
 
+static int32_t join_all(World *world, const Object *object_a, const Object *object_b, bool fixed,
+                        float breaking_threshold, bool with_static, bool is_glue) {
+    int32_t count = 0;
+    // Bullet drops the contacts of those that are joined, so all are looked up before.
+    for (const Touch &touch : find_touches(world->bullet->dispatcher)) {
+        if (is_between(touch, object_a, object_b) && may_join(touch, with_static) &&
+            touch.bodies[0]->checkCollideWithOverride(touch.bodies[1]))
+            count += join(world, touch, fixed, breaking_threshold, is_glue);
+    }
+    return count;
+}
+
 int32_t WorldGenerateConstraintsFromContacts(World *world, const Object *object_a, const Object *object_b,
                                              bool fixed, float breaking_threshold, float influence,
                                              bool with_static) {
@@ -88,12 +101,46 @@ int32_t WorldGenerateConstraintsFromContacts(World *world, const Object *object_
     ProfilerZone zone("btGenerateConstraintsFromContacts");
     if (SoftBody *softbody = object_a->physicobject->softbody)
         return SoftBodyAnchorContacts(softbody, object_b, influence, with_static);
-    int32_t count = 0;
-    // Bullet drops the contacts of those that are joined, so all are looked up before.
-    for (const Touch &touch : find_touches(world->bullet->dispatcher)) {
-        if (is_between(touch, object_a, object_b) && may_join(touch, with_static) &&
-            touch.bodies[0]->checkCollideWithOverride(touch.bodies[1]))
-            count += join(world, touch, fixed, breaking_threshold);
+    return join_all(world, object_a, object_b, fixed, breaking_threshold, with_static, false);
+}
+
+static btCollisionObject *body_of(const btBroadphaseProxy *proxy) {
+    return static_cast<btCollisionObject *>(proxy->m_clientObject);
+}
+
+static bool is_piece_of(const btCollisionObject *body, const Object *object) {
+    return btRigidBody::upcast(body) && static_cast<PhysicObject *>(body->getUserPointer())->object == object;
+}
+
+// Bullet only looks for those of what is awake.
+static void look_for_contacts(BulletWorld *bullet, btBroadphasePair *pair) {
+    btCollisionObject *first = body_of(pair->m_pProxy0);
+    int state = first->getActivationState();
+    first->forceActivationState(ACTIVE_TAG);
+    btCollisionDispatcher::defaultNearCallback(*pair, bullet->dispatcher, bullet->dynamics.getDispatchInfo());
+    first->forceActivationState(state);
+}
+
+void WorldTouchPieces(World *world, const Object *object) {
+    ProfilerZone zone("WorldTouchPieces");
+    DynamicsWorld &dynamics = world->bullet->dynamics;
+    const btCollisionObjectArray &bodies = dynamics.getCollisionObjectArray();
+    // Once they are updated, their boxes reach as far as contacts do.
+    for (int i = 0; i < bodies.size(); ++i) {
+        if (is_piece_of(bodies[i], object)) dynamics.updateSingleAabb(bodies[i]);
     }
-    return count;
+    btBroadphasePairArray &pairs = dynamics.getPairCache()->getOverlappingPairArray();
+    for (int i = 0; i < pairs.size(); ++i) {
+        Touch touch = {{btRigidBody::upcast(body_of(pairs[i].m_pProxy0)),
+                        btRigidBody::upcast(body_of(pairs[i].m_pProxy1))},
+                       {}};
+        if (!touch.bodies[0] || !touch.bodies[1]) continue;
+        bool is_its = is_piece_of(touch.bodies[0], object) || is_piece_of(touch.bodies[1], object);
+        if (is_its && may_join(touch, false)) look_for_contacts(world->bullet, &pairs[i]);
+    }
+}
+
+void WorldGluePieces(World *world, const Object *object_a, const Object *object_b, bool fixed,
+                     float breaking_threshold) {
+    join_all(world, object_a, object_b, fixed, breaking_threshold, false, true);
 }

@@ -15,6 +15,7 @@ struct PhysicMotion : btMotionState {
     void setWorldTransform(const btTransform &moved) override {
         place = moved;
         physicobject->has_moved = true;
+        if (physicobject->has_one_moved) *physicobject->has_one_moved = true;
     }
 
     PhysicObject *physicobject;
@@ -218,6 +219,7 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
     if (WorldHasPhysicObject(physicobject)) app_world->bullet->dynamics.updateSingleAabb(object);
     physicobject->place = place;
     physicobject->has_moved = false;
+    if (physicobject->has_one_moved) *physicobject->has_one_moved = true;
     PhysicObjectTell(physicobject, PhysicNews::kPlacing);
 }
 

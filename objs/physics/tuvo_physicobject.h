@@ -28,8 +28,10 @@ struct PhysicOwner {
     mat4 (*get_place)(const PhysicObject &); // in the world, from the last update
     mat4 (*get_basis)(const PhysicObject &); // where its own transform has it now
     void (*set_place)(PhysicObject *, bool has_moved); // to the body's
+    // Null, or called when something struck the body while it stood still.
+    void (*hear_strike)(PhysicObject *struck, const PhysicObject &by) = nullptr;
 };
-enum PhysicOwnerKind : uint8_t { kOwnerObject, kOwnerBone, kPhysicOwnerCount };
+enum PhysicOwnerKind : uint8_t { kOwnerObject, kOwnerBone, kOwnerShard, kPhysicOwnerCount };
 extern const PhysicOwner physic_owners[kPhysicOwnerCount];
 
 enum PhysicObjectFlag : uint32_t {
@@ -37,29 +39,30 @@ enum PhysicObjectFlag : uint32_t {
     kPhysicMaterialCallback = 2, // contacts follow the colliders' materials and raise OnContact
 };
 
-// What every update reads comes first.
+// What every update and every meeting reads comes first.
 struct PhysicObject {
     Object *object = nullptr; // the owner, or what the owner is a part of
     PhysicOwnerKind owner = kOwnerObject;
-    bool has_moved = false;       // by the simulation, since the owner got its place
-    bool has_work = false;        // more for updates than to keep the owner there; see physicobject_note_work
-    mat4 place = mat4_identity(); // that the owner got last
+    bool has_moved = false; // by the simulation, since the owner got its place
+    bool has_work = false;  // more for updates than to keep the owner there; see physicobject_note_work
+    // Two meet if the mask of each shares a bit with the other's filter.
+    int32_t collisionlayer_mask = 0, collisionlayer_filter = 0;
+    bool *has_one_moved = nullptr; // of its owner's many, which needn't look at each of them; or null
+    mat4 place = mat4_identity();  // that the owner got last
     btCollisionObject *collision_object = nullptr; // null until it is built; one of the next two or neither
     btRigidBody *bullet_rigidbody = nullptr;
     btSoftBody *bullet_softbody = nullptr;
     btCompoundShape *compound_shape = nullptr; // of all colliders
     vec3 scale = {1, 1, 1};                    // negative when mirrored
 
-    int32_t part_index = -1; // of a bone
-    void *part = nullptr;    // the bone itself
+    int32_t part_index = -1; // of a bone or a shard
+    void *part = nullptr;    // the part itself
     uint32_t flags = 0;
     List<Collider, uint8_t> colliders;
     RigidBody *rigidbody = nullptr; // what it has neither of them for stands still
     SoftBody *softbody = nullptr;   // counts more than a rigid body
     mat4 initial_transform = {};
     float friction = 0.5f, restitution = 0;
-    // Two meet if the mask of each shares a bit with the other's filter.
-    int32_t collisionlayer_mask = 0, collisionlayer_filter = 0;
     std::vector<PhysicUser *> users;
 };
 // After a change of what makes updates longer: being pushed by the owner, colliders that follow it,
@@ -127,3 +130,5 @@ void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, L
 void PhysicObjectWriteTies(const PhysicObject *physicobject, LuaText *text);
 // For a line that looks it up in the scene "scn": "scn:GetObject(12).physicobject".
 std::string PhysicObjectGetPath(const PhysicObject &physicobject);
+// The condition under which the path leads somewhere.
+std::string PhysicObjectGetPathTest(const PhysicObject &physicobject);

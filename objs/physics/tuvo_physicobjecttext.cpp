@@ -49,11 +49,25 @@ void PhysicObjectWriteTies(const PhysicObject *physicobject, LuaText *text) {
     if (physicobject->softbody) SoftBodyWriteTies(*physicobject->softbody, text);
 }
 
-std::string PhysicObjectGetPath(const PhysicObject &physicobject) {
+static std::string get_object_path(const PhysicObject &physicobject) {
+    return "scn:GetObject(" + std::to_string(physicobject.object->uid) + ")";
+}
+
+static std::string get_owner_path(const PhysicObject &physicobject) {
     std::string path = physic_owners[physicobject.owner].path;
     if (size_t number = path.find("%d"); number != path.npos)
         path.replace(number, 2, std::to_string(physicobject.part_index));
-    return "scn:GetObject(" + std::to_string(physicobject.object->uid) + ")" + path + ".physicobject";
+    return get_object_path(physicobject) + path;
+}
+
+std::string PhysicObjectGetPath(const PhysicObject &physicobject) {
+    return get_owner_path(physicobject) + ".physicobject";
+}
+
+std::string PhysicObjectGetPathTest(const PhysicObject &physicobject) {
+    std::string test = get_object_path(physicobject) + " and ";
+    if (physicobject.part_index >= 0) test += get_owner_path(physicobject) + " and ";
+    return test + PhysicObjectGetPath(physicobject);
 }
 
 void PhysicObjectWriteLua(const PhysicObject *physicobject, const char *owner, LuaText *text) {

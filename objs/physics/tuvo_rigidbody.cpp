@@ -73,7 +73,11 @@ void RigidBodyBuild(RigidBody *rigidbody) {
     apply_settings(*rigidbody, body);
     set_mass(*rigidbody, body);
     set_gravity(*rigidbody, body);
-    body->forceActivationState(rigidbody->default_state);
+    RigidBodyResetState(rigidbody);
+}
+
+void RigidBodyResetState(RigidBody *rigidbody) {
+    if (btRigidBody *body = get_body(rigidbody)) body->forceActivationState(rigidbody->default_state);
 }
 
 // A body that ceases to move, or starts to, is another one for Bullet.
@@ -243,6 +247,9 @@ int32_t RigidBodyGetNumConstraintLinks(const RigidBody *rigidbody) {
     if (!get_body(rigidbody)) return -1;
     int32_t count = 0;
     for (const RigidConstraint *constraint : rigidbody->constraints) count += constraint->is_simulated;
-    for (const PhysicUser *user : rigidbody->physicobject->users) count += RigidConstraintIsSimulated(*user);
+    for (const PhysicUser *user : rigidbody->physicobject->users) {
+        const RigidConstraint *constraint = RigidConstraintOf(*user);
+        count += constraint && constraint->is_simulated;
+    }
     return count;
 }

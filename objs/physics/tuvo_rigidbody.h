@@ -53,6 +53,7 @@ void RigidBodyApplySettings(RigidBody *rigidbody); // after a change of those th
 int32_t RigidBodyGetActivationState(const RigidBody *rigidbody); // kDeactivated without a body
 void RigidBodyActivate(RigidBody *rigidbody, bool force);
 void RigidBodySetActivationState(RigidBody *rigidbody, ActivationState state); // but by force
+void RigidBodyResetState(RigidBody *rigidbody);                                // to its default, by force
 void RigidBodyWake(RigidBody *rigidbody); // by force, unless a script has chosen one of the last two states
 
 // In Bullet's body, where they change with every step; null without one.

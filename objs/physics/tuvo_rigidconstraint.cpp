@@ -19,8 +19,8 @@ static void hear(void *constraint, PhysicNews news) {
     RigidConstraintHear(static_cast<RigidConstraint *>(constraint), news);
 }
 
-bool RigidConstraintIsSimulated(const PhysicUser &user) {
-    return user.hear == hear && static_cast<const RigidConstraint *>(user.record)->is_simulated;
+RigidConstraint *RigidConstraintOf(const PhysicUser &user) {
+    return user.hear == hear ? static_cast<RigidConstraint *>(user.record) : nullptr;
 }
 
 RigidConstraint *RigidConstraintNew(RigidBody *rigidbody, const char *text, int32_t type) {
@@ -150,6 +150,10 @@ void RigidConstraintHear(RigidConstraint *constraint, PhysicNews news) {
     case PhysicNews::kBuilt:
         return restore(constraint);
     case PhysicNews::kEnding:
+        if (constraint->is_glue) {
+            RigidBodyRemoveConstraint(constraint->rigidbodyA, constraint);
+            return;
+        }
         hold_on(constraint);
         strip(constraint);
         PhysicUserSetBody(&constraint->second, nullptr);
@@ -196,6 +200,12 @@ bool RigidConstraintIsEnabled(const RigidConstraint *constraint) {
 // Bullet disables what breaks.
 bool RigidConstraintReachBreakingPoint(const RigidConstraint *constraint) {
     return constraint->is_broken || (constraint->enabled && !RigidConstraintIsEnabled(constraint));
+}
+
+void RigidConstraintNoteBreak(RigidConstraint *constraint) {
+    if (constraint->is_broken || !RigidConstraintReachBreakingPoint(constraint)) return;
+    constraint->is_broken = true;
+    wake(constraint);
 }
 
 float RigidConstraintGetAppliedImpulse(const RigidConstraint *constraint) {
@@ -274,7 +284,7 @@ vec3 GenericConstraintGetRotation(GenericConstraint *generic) {
 
 // Bodies that are gone from the text leave the constraint alone, unbuilt.
 static void write_second(const PhysicObject &second, LuaText *text) {
-    LuaTextPrint(text, "if scn:GetObject(%u) then rbc.rigidbodyB=%s.rigidbody end\n", second.object->uid,
+    LuaTextPrint(text, "if %s then rbc.rigidbodyB=%s.rigidbody end\n", PhysicObjectGetPathTest(second),
                  PhysicObjectGetPath(second));
 }
 
@@ -293,13 +303,13 @@ static void write(const RigidConstraint &constraint, LuaText *text) {
 
 void RigidBodyWriteConstraints(const RigidBody &rigidbody, LuaText *text) {
     for (const RigidConstraint *constraint : rigidbody.constraints) {
-        if (!constraint->second.body) write(*constraint, text);
+        if (!constraint->second.body && !constraint->is_glue) write(*constraint, text);
     }
 }
 
 void RigidBodyWriteTies(const RigidBody &rigidbody, LuaText *text) {
     for (const RigidConstraint *constraint : rigidbody.constraints) {
-        if (!constraint->second.body) continue;
+        if (!constraint->second.body || constraint->is_glue) continue;
         LuaTextItem(text);
         LuaTextLocal(text, "pob", "%s", PhysicObjectGetPath(*rigidbody.physicobject));
         write(*constraint, text);

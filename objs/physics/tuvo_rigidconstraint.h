@@ -37,6 +37,7 @@ struct RigidConstraint : Named {
     std::optional<bool> was_enabled;         // of one that is built again once its body is
     bool is_in_world = false;                // as somebody asked; Bullet has it while both bodies are in, too
     bool is_simulated = false;               // Bullet has it
+    bool is_glue = false; // holds a broken object's pieces: ends with either body and is never saved
 };
 
 // Overrides below zero leave a parameter to the World.
@@ -127,7 +128,7 @@ void RigidConstraintFree(RigidConstraint *constraint); // not out of its body's 
 // Only who was built before goes into the World by itself.
 void RigidConstraintBuild(RigidConstraint *constraint);
 void RigidConstraintHear(RigidConstraint *constraint, PhysicNews news); // of either body
-bool RigidConstraintIsSimulated(const PhysicUser &user); // whether it is one, and Bullet has it
+RigidConstraint *RigidConstraintOf(const PhysicUser &user);             // null when the user is none
 
 void RigidConstraintSetName(RigidConstraint *constraint,
                             const char *name); // to the nearest that is free; null for none
@@ -138,6 +139,8 @@ void RigidConstraintSetCollisionBetweenBodies(RigidConstraint *constraint, bool 
 void RigidConstraintSetEnabled(RigidConstraint *constraint, bool on);
 bool RigidConstraintIsEnabled(const RigidConstraint *constraint); // not once it broke
 bool RigidConstraintReachBreakingPoint(const RigidConstraint *constraint);
+// Wakes what one that has broken held, once. Bullet lets it go on sleeping, even in the air.
+void RigidConstraintNoteBreak(RigidConstraint *constraint);
 float RigidConstraintGetAppliedImpulse(const RigidConstraint *constraint); // in the last step
 
 // To the built constraint, after a change of the fields.

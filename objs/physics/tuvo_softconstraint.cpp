@@ -341,9 +341,8 @@ int32_t SoftBodyAnchorContacts(SoftBody *softbody, const Object *other, float in
 
 // Nothing when the other object isn't there any more.
 static void write_second(const PhysicObject &second, const char *member, const char *part, LuaText *text) {
-    std::string path = PhysicObjectGetPath(second);
-    LuaTextPrint(text, "if scn:GetObject(%u) and %s then cst.%s=%s%s end\n", second.object->uid, path, member,
-                 path, part);
+    LuaTextPrint(text, "if %s then cst.%s=%s%s end\n", PhysicObjectGetPathTest(second), member,
+                 PhysicObjectGetPath(second), part);
 }
 
 static void write_anchor(const AnchorConstraint &anchor, const PhysicObject *second, LuaText *text) {

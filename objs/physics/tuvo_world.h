@@ -85,5 +85,11 @@ int32_t WorldGenerateConstraintsFromContacts(World *world, const Object *object_
                                              bool fixed, float breaking_threshold, float influence,
                                              bool with_static);
 
+// Looks for the contacts of an object's pieces alone, which may lie at rest. Nobody hears of them.
+void WorldTouchPieces(World *world, const Object *object);
+// Glues them together, or to another object, until they break. See RigidConstraint.
+void WorldGluePieces(World *world, const Object *object_a, const Object *object_b, bool fixed,
+                     float breaking_threshold);
+
 // What soft bodies know of gravity, air and water. It outlives Worlds, so they can be built without one.
 btSoftBodyWorldInfo &WorldGetSoftInfo();

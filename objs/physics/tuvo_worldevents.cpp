@@ -27,7 +27,7 @@ static WorldContact *note(WorldMeetings *meetings, EventType event, PhysicObject
     WorldContact contact;
     contact.physicobject0 = a;
     contact.physicobject1 = b;
-    return &meetings->noted.emplace_back(WorldMeeting{event, {a_hears, b_hears}, contact}).contact;
+    return &meetings->noted.emplace_back(WorldMeeting{event, {a_hears, b_hears}, false, contact}).contact;
 }
 
 static WorldMeetings *current; // of the pass under way
@@ -61,6 +61,29 @@ static void note_soft_contacts(const btSoftBody &soft, int first, PhysicObject *
     }
 }
 
+static bool hears_strikes(const PhysicObject &physicobject) {
+    return physic_owners[physicobject.owner].hear_strike && physicobject.rigidbody &&
+           PhysicObjectIsStatic(&physicobject);
+}
+
+static bool touch_now(const btBroadphasePair &pair) {
+    btManifoldArray manifolds;
+    if (pair.m_algorithm) pair.m_algorithm->getAllContactManifolds(manifolds);
+    for (int i = 0; i < manifolds.size(); ++i) {
+        if (manifolds[i]->getNumContacts()) return true;
+    }
+    return false;
+}
+
+static void note_strike(const btBroadphasePair &pair, PhysicObject *a, PhysicObject *b) {
+    bool a_hears = hears_strikes(*a), b_hears = hears_strikes(*b);
+    if (current->is_telling || (!a_hears && !b_hears) || !touch_now(pair)) return;
+    WorldMeeting meeting = {{}, {a_hears, b_hears}, true, {}};
+    meeting.contact.physicobject0 = a;
+    meeting.contact.physicobject1 = b;
+    current->noted.push_back(meeting);
+}
+
 static void meet(btBroadphasePair &pair, btCollisionDispatcher &dispatcher, const btDispatcherInfo &info) {
     const auto *object0 = static_cast<const btCollisionObject *>(pair.m_pProxy0->m_clientObject);
     const auto *object1 = static_cast<const btCollisionObject *>(pair.m_pProxy1->m_clientObject);
@@ -72,8 +95,10 @@ static void meet(btBroadphasePair &pair, btCollisionDispatcher &dispatcher, cons
     note(current, kOnOverlap, a, b);
     const btSoftBody *soft = a->bullet_softbody ? a->bullet_softbody : b->bullet_softbody;
     int known = soft ? soft->m_rcontacts.size() : 0;
-    if (soft || !rests(*object0) || !rests(*object1))
+    if (soft || !rests(*object0) || !rests(*object1)) {
         btCollisionDispatcher::defaultNearCallback(pair, dispatcher, info);
+        note_strike(pair, a, b);
+    }
     if (soft) note_soft_contacts(*soft, known, a, b);
     if (WorldContact *contact = note(current, kOnCollide, a, b)) {
         contact->distance =
@@ -136,9 +161,13 @@ void WorldTellMeetings(WorldMeetings *meetings) {
     for (const WorldMeeting &meeting : std::exchange(meetings->noted, {})) {
         for (int side : {0, 1}) {
             if (!meetings->is_telling) return; // the World has ended
-            const PhysicObject *a = meeting.contact.physicobject0, *b = meeting.contact.physicobject1;
+            PhysicObject *a = meeting.contact.physicobject0, *b = meeting.contact.physicobject1;
             if (!a || !b) break; // a script has freed one
             if (!meeting.is_heard[side]) continue;
+            if (meeting.is_strike) {
+                physic_owners[(side ? b : a)->owner].hear_strike(side ? b : a, side ? *a : *b);
+                continue;
+            }
             Object *object = (side ? b : a)->object;
             Holding contact(&app_event.contact, meeting.contact);
             EventRaise(&object->handler, meeting.event, kThisObject,

@@ -5,6 +5,8 @@
 //     OnOverlap    to both sides of a pair, before its contacts
 //     OnContact    of each point at which they touch, if one of them has its material callback on
 //     OnCollide    after the contacts
+//
+// What stands still and is struck may break: its owner hears of it in the same way.
 #pragma once
 
 #include "objs/base/tuvo_event.h"
@@ -15,7 +17,8 @@ class btCollisionDispatcher;
 
 struct WorldMeeting {
     EventType event;
-    bool is_heard[2]; // by the side's object
+    bool is_heard[2];       // by the side's object
+    bool is_strike = false; // between the last two: for the side's owner, in the place of an event
     WorldContact contact;
 };
 

@@ -1,6 +1,7 @@
 #include "objs/physics/tuvo_worldray.h"
 
 #include "objs/base/tuvo_profiler.h"
+#include "objs/debug/tuvo_dbgdraw.h"
 #include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_world.h"
 
@@ -63,7 +64,12 @@ struct RayAction : btActionInterface {
     void updateAction(btCollisionWorld *world, btScalar) override {
         if (!std::exchange(ray.query_available, true)) cast(*world, &ray);
     }
-    void debugDraw(btIDebugDraw *) override {}
+    void debugDraw(btIDebugDraw *) override {
+        if (!dbg_state || cast != cast_single) return;
+        DbgDrawPoint(ray.ray_from, dbg_action_paths);
+        DbgDrawPoint(ray.ray_to, dbg_action_paths);
+        DbgDrawLine(ray.ray_from, ray.ray_to, dbg_action_paths);
+    }
 
     void (*cast)(const btCollisionWorld &, WorldRay *);
     WorldRay ray;

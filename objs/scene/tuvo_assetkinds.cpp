@@ -15,7 +15,9 @@
 #include "objs/sound/tuvo_audioeffect.h"
 #include "objs/sound/tuvo_audiofilter.h"
 #include "objs/sound/tuvo_soundbuffer.h"
+#include "objs/texture/tuvo_cubemap.h"
 #include "objs/texture/tuvo_texture.h"
+#include "objs/texture/tuvo_videobuffer.h"
 
 constinit AssetKind asset_kinds[kAssetKindCount] = {
     {
@@ -31,7 +33,12 @@ constinit AssetKind asset_kinds[kAssetKindCount] = {
         .free = column<TextureFree>,
         .write = column<TextureWriteLua>,
     },
-    {.type = AssetType::kCubemap, .name = "Cubemap"},
+    {
+        .type = AssetType::kCubemap,
+        .name = "Cubemap",
+        .free = column<CubemapFree>,
+        .write = column<CubemapWriteLua>,
+    },
     {
         .type = AssetType::kMaterial,
         .name = "Material",
@@ -51,7 +58,12 @@ constinit AssetKind asset_kinds[kAssetKindCount] = {
         .free = column<SoundBufferFree>,
         .write = column<SoundBufferWriteLua>,
     },
-    {.type = AssetType::kVideoBuffer, .name = "VideoBuffer"},
+    {
+        .type = AssetType::kVideoBuffer,
+        .name = "VideoBuffer",
+        .free = column<VideoBufferFree>,
+        .write = column<VideoBufferWriteLua>,
+    },
     {
         .type = AssetType::kMesh,
         .name = "Mesh",

@@ -2,10 +2,13 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_camera.h"
 #include "objs/camera/tuvo_lightsource.h"
+#include "objs/fracture/tuvo_fracturedmesh.h"
+#include "objs/camera/tuvo_probe.h"
 #include "objs/mesh/tuvo_adaptivemesh.h"
 #include "objs/mesh/tuvo_dynamicmesh.h"
 #include "objs/mesh/tuvo_occluder.h"
 #include "objs/mesh/tuvo_staticmesh.h"
+#include "objs/mesh/tuvo_text.h"
 #include "objs/navigation/tuvo_route.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/particle/tuvo_energyfield.h"
@@ -139,6 +142,19 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .mask = 0x40,
         .is_geometry = true,
         .is_hit_by_bounds = false,
+        .make = makes<FracturedMeshNew>,
+        .free = column<FracturedMeshFree>,
+        .update_bounds = column<FracturedMeshUpdateBounds>,
+        .write = column<FracturedMeshWriteLua>,
+        .count_lods = column<FracturedMeshCountLODs>,
+        .select_lod = column<FracturedMeshSelectLOD>,
+        .count_parts = column<FracturedMeshCountParts>,
+        .get_part = column<FracturedMeshGetPart>,
+        .bind_part = column<FracturedMeshBindPart>,
+        .get_material = column<FracturedMeshGetPartMaterial>,
+        .get_hit_lod = column<FracturedMeshGetHitLOD>,
+        .get_box = column<FracturedMeshGetBox>,
+        .get_shape = column<FracturedMeshGetShape>,
     },
     {
         .type = ObjectType::kSoundSource,
@@ -190,6 +206,13 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .local = "txt",
         .mask = 0x200,
         .is_geometry = true,
+        .make = makes<TextNew>,
+        .free = column<TextFree>,
+        .update_bounds = column<TextUpdateBounds>,
+        .update = column<TextUpdate>,
+        .write = column<TextWriteLua>,
+        .select_lod = column<TextSelectLOD>,
+        .draw = column<TextDraw>,
     },
     {
         .type = ObjectType::kParticleSystem,
@@ -251,6 +274,11 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .subkind = "probe_type",
         .local = "prb",
         .mask = 0x8000,
+        .make = makes<ProbeNew>,
+        .free = column<ProbeDataFree>,
+        .update_bounds = column<ProbeUpdateBounds>,
+        .write = column<ProbeWriteLua>,
+        .rewind = column<ProbeRewind>,
     },
     {
         .type = ObjectType::kRegion,

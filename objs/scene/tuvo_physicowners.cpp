@@ -1,5 +1,6 @@
 // What can own a PhysicObject, and how each of them gets one.
 #include "objs/base/tuvo_event.h"
+#include "objs/fracture/tuvo_shard.h"
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/physics/tuvo_physicobject.h"
 #include "objs/skeleton/tuvo_skeletalmesh.h"
@@ -39,9 +40,26 @@ static void set_bone_place(PhysicObject *physicobject, bool) {
     if (mat4_is_finite(pose)) static_cast<Bone *>(physicobject->part)->pose_matrix = pose;
 }
 
+static Shard *get_shard(const PhysicObject &physicobject) { return static_cast<Shard *>(physicobject.part); }
+
+static mat4 get_shard_place(const PhysicObject &physicobject) {
+    return get_shard(physicobject)->model_matrix;
+}
+
+static void set_shard_place(PhysicObject *physicobject, bool) {
+    Shard *shard = get_shard(*physicobject);
+    if (memcmp(&shard->model_matrix, &physicobject->place, sizeof(mat4)) != 0)
+        ShardPlace(shard, physicobject->place);
+}
+
+static void hear_strike(PhysicObject *struck, const PhysicObject &by) {
+    ShardHearStrike(get_shard(*struck), by);
+}
+
 const PhysicOwner physic_owners[kPhysicOwnerCount] = {
     {"", get_object_place, get_object_basis, set_object_place},
     {".data.skeletalmesh:GetBoneAt(%d)", get_bone_place, get_bone_basis, set_bone_place},
+    {".data.fracturedmesh:GetShardAt(%d)", get_shard_place, get_shard_place, set_shard_place, hear_strike},
 };
 
 template <class Owner> static bool remove_physics(Owner *owner) {

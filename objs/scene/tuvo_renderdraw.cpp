@@ -1,6 +1,7 @@
 // Draws render layers.
-#include "objs/base/tuvo_scope.h"
+#include "objs/camera/tuvo_probe.h"
 #include "objs/camera/tuvo_renderlayer.h"
+#include "objs/camera/tuvo_view.h"
 #include "objs/material/tuvo_drawpass.h"
 #include "objs/mesh/tuvo_mesh.h"
 #include "objs/object/tuvo_objectkind.h"
@@ -10,40 +11,7 @@
 
 #include <optional>
 
-// Whether the matrices in force are those of the event block's camera.
-static bool is_set_up;
-
-// Whose place the event block's camera is at.
-static RefOf<Object> eye;
-
-static Object *get_eye(const RenderLayer &layer) { return layer.place ? +layer.place : layer.camera->object; }
-
 static void select_matrices(MatrixMode mode) { gfx->matrix_mode = mode.value; }
-
-static void look_through(Camera *camera) {
-    const mat4 &model = eye->model_matrix;
-    camera->position = mat4_get_loc(model);
-    camera->direction = VecNormalizeFast(Vec4ToVec3(model.r2));
-    app_event.camera = camera;
-}
-
-static void set_up(Camera *camera) {
-    look_through(camera);
-    is_set_up = true;
-    CameraUpdateProjection(camera, GfxGetViewport());
-    CameraUpdateFrustum(camera);
-
-    select_matrices("kProjectionMatrix");
-    GfxLoadMatrix(camera->projection_matrix);
-    select_matrices("kModelViewMatrix");
-    GfxLoadMatrix(camera->view_matrix);
-    gfx->view_matrix = camera->view_matrix;
-}
-
-void RenderPassEnd() {
-    is_set_up = false;
-    if (app_event.camera) ObjectRaise(app_event.camera->object, kOnDisplay);
-}
 
 // Texture coordinates count the view's pixels.
 static void draw_quad() {
@@ -63,22 +31,29 @@ static void draw_quad() {
     GfxDrawArrays(GL_TRIANGLE_STRIP, 0, 4);
 }
 
+// Captures tell the probe's object on their own.
+static void tell_camera_of_draw() {
+    if (app_view.camera && !app_view.is_capture) ObjectRaise(app_view.camera->object, kOnDraw);
+}
+
 // The matrices stay those of the camera before: that is the picture which such a pass works on.
-static void draw_full_screen(RenderLayer *layer) {
-    app_event.camera = nullptr;
-    std::optional<DrawView> view;
-    if (Camera *camera = layer->camera) {
-        eye = get_eye(*layer);
-        look_through(camera);
-        view = {camera->position, camera->direction};
-        ObjectRaise(camera->object, kOnDraw);
-    }
+static void paint(RenderLayer *layer) {
+    std::optional<DrawView> place;
+    if (Camera *camera = app_view.camera) place = {camera->position, camera->direction};
+    tell_camera_of_draw();
     Material *material = layer->material;
     if (!material) return;
     MaterialDrawPasses(material, nullptr, [&] {
-        MaterialDraw(material, {.view = view ? &*view : nullptr});
-        draw_quad();
+        if (MaterialDraw(material, {.view = place ? &*place : nullptr})) draw_quad();
     });
+}
+
+static void draw_full_screen(RenderLayer *layer) {
+    paint(layer);
+    while (ViewIsRepeated()) {
+        ViewTurnOver();
+        paint(layer);
+    }
 }
 
 // Whatever a script may have removed by then is looked up again.
@@ -90,8 +65,7 @@ static void draw_primitive(const RenderItem &item, size_t part, Material *materi
     input.world_normals = shown.world_normals;
     const VertexConfig &config = shown.geometry->vertexconfig;
     input.layout = {config.stride, config.attributes};
-    MaterialDraw(material, input);
-    GeometryDrawPrimitive(*shown.lod, input.primitive);
+    if (MaterialDraw(material, input)) GeometryDrawPrimitive(*shown.lod, input.primitive);
 }
 
 static void draw_geometry(const DrawCall &call, size_t part) {
@@ -109,25 +83,15 @@ static void draw_geometry(const DrawCall &call, size_t part) {
     }
 }
 
-// Scripts may select other matrices in any event.
-static void draw_at(const mat4 &place, const DrawCall &call, size_t part) {
-    select_matrices("kModelViewMatrix");
-    GfxPushMatrix();
-    GfxMultiplyMatrix(place);
-    gfx->model_matrix = place;
-    draw_geometry(call, part);
-    select_matrices("kModelViewMatrix");
-    GfxPopMatrix();
-}
-
 static void draw_object(const DrawCall &call) {
     const Object &object = *call.item.object;
     if (object.kind->draw) return object.kind->draw(object.data.record, call);
     FrontFaceDirection front = gfx->state.polygon.now().front_face;
     if (object.flags & kObjectMirror) GfxFrontFace(front.value ? 0 : 1);
     for (size_t part = 0; part < ObjectCountParts(object, call.item.lod); ++part) {
-        const mat4 *place = ObjectGetPart(object, call.item.lod, part).matrix;
-        draw_at(place ? *place : object.model_matrix, call, part);
+        const mat4 *matrix = ObjectGetPart(object, call.item.lod, part).matrix;
+        GfxPlaceScope place(matrix ? *matrix : object.model_matrix);
+        draw_geometry(call, part);
     }
     GfxFrontFace(front);
 }
@@ -147,24 +111,42 @@ static void draw_items(RenderLayer *layer, const DrawView &view) {
     }
 }
 
-static bool begins_pass(const RenderLayer &layer) {
-    return layer.camera && (layer.camera != app_event.camera || get_eye(layer) != eye);
+// What the layer is seen through: its own camera or, without one, that of the layer before.
+static void open_view(const RenderLayer &layer) {
+    bool has_picture = MaterialIsUsable(layer.material); // which needs no camera
+    RefOf<Camera> camera = layer.camera || has_picture ? layer.camera : app_view.camera;
+    RefOf<Object> eye = layer.place;
+    if (!eye && camera) eye = layer.camera ? camera->object : +app_view.eye;
+    bool is_open = camera == app_view.camera && eye == app_view.eye && !layer.material;
+    if (app_view.is_capture || is_open) return;
+    ViewEnd();
+    if (camera && eye) ViewBegin(camera, eye);
+}
+
+// A layer without a picture of its own may be there for the probes that it shows.
+static bool is_for_probes(const RenderLayer &layer) {
+    return !layer.camera && !layer.material && !app_view.is_capture && ProbesAreIn(layer);
 }
 
 void RenderLayerDraw(RenderLayer *layer) {
     ProfilerZone zone("RenderLayerDraw");
     RefHold hold;
-    if (layer->material || begins_pass(*layer)) RenderPassEnd();
+    app_event.framebuffer_pass = 0;
+    if (is_for_probes(*layer)) {
+        ViewEnd();
+        return ProbesUpdate(*layer, nullptr);
+    }
+    open_view(*layer);
+    if (app_view.is_resting) return;
     if (MaterialIsUsable(layer->material)) return draw_full_screen(layer);
 
-    Camera *camera = layer->camera ? layer->camera : app_event.camera;
+    Camera *camera = app_view.camera;
     if (!camera) return;
-    if (layer->camera) eye = get_eye(*layer);
-    if (!eye) eye = camera->object;
-    std::optional<Holding<mat4>> view;
-    if (eye != camera->object) view.emplace(&camera->view_matrix, mat4_inverse(eye->model_matrix));
-    if (camera != app_event.camera || !is_set_up) set_up(camera);
+    ViewLoadMatrices();
+    if (!app_view.is_capture) ProbesUpdate(*layer, camera);
     RenderListBuild(layer, *camera);
-    ObjectRaise(camera->object, kOnDraw);
-    draw_items(layer, {camera->position, camera->direction});
+    do {
+        tell_camera_of_draw();
+        draw_items(layer, {camera->position, camera->direction});
+    } while (ViewIsRepeated());
 }

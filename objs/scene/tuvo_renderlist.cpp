@@ -3,6 +3,7 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/camera/tuvo_lightsource.h"
+#include "objs/camera/tuvo_view.h"
 #include "objs/mesh/tuvo_occluder.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_scene.h"
@@ -93,13 +94,17 @@ static bool is_tested(const RenderLayer &layer) {
     return layer.occlusion_mask & ObjectGetKind(ObjectType::kOccluder).mask && glBeginQuery;
 }
 
+static bool belongs_to(const RenderLayer &layer, const Object &object) {
+    static constexpr uint32_t kTested = kObjectVisible | kObjectCreated | kObjectRemoved;
+    return object.renderlayer_mask & layer.cap &&
+           (object.flags & kTested) == (kObjectVisible | kObjectCreated);
+}
+
 static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_view,
                    std::vector<Object *> *occluders) {
-    static constexpr uint32_t kTested = kObjectVisible | kObjectCreated | kObjectRemoved;
     ProfilerZone zone("renderlayer_clip_object");
     for (Object *object : layer->scene->objects) {
-        if (!(object->renderlayer_mask & layer->cap)) continue;
-        if ((object->flags & kTested) != (kObjectVisible | kObjectCreated)) continue;
+        if (!belongs_to(*layer, *object)) continue;
         bool is_shown = is_in_view(object, camera);
         if (auto *light = ObjectGetData<LightSource>(object))
             LightSourceUpdateView(light, camera.view_matrix);
@@ -115,7 +120,7 @@ static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_vi
 
 // While the App stands still, pushes would add up until it goes on.
 static void let_fields_act(const FieldView &view) {
-    if (view.fields.empty() || !AppIsRunning()) return;
+    if (view.fields.empty() || !AppIsRunning() || app_view.is_capture) return;
     for (Object *target : view.targets) {
         for (size_t i = view.fields.size(); i-- > 0;) {
             const EnergyField *field = view.fields[i];
@@ -127,11 +132,30 @@ static void let_fields_act(const FieldView &view) {
 }
 
 // Scripts may hear of it.
+static void prepare(Object *object, const Camera &camera) {
+    if (!object->freed && object->kind->prepare) object->kind->prepare(object->data.record, camera);
+}
+
 static void prepare(const RenderLayer &layer, const Camera &camera) {
-    for (size_t i = 0; i < layer.renderlist.size(); ++i) {
-        Object *object = layer.renderlist[i].object;
-        if (!object->freed && object->kind->prepare) object->kind->prepare(object->data.record, camera);
+    for (size_t i = 0; i < layer.renderlist.size(); ++i) prepare(layer.renderlist[i].object, camera);
+}
+
+// Tools ask for what isn't seen, too, by both of these flags.
+static void prepare_hidden(const RenderLayer &layer, const Camera &camera) {
+    static constexpr int32_t kDrawMisc = 0x01, kDrawOccluded = 0x10, kBoth = kDrawMisc | kDrawOccluded;
+    if ((layer.scene->debug_misc & kBoth) != kBoth) return;
+    ListWalk walk(&layer.scene->objects);
+    while (Object *object = walk.next()) {
+        if (belongs_to(layer, *object) && object->bounds.distance <= 0) prepare(object, camera);
     }
+}
+
+// The answers are about what the layer shows in the frame, not in the pictures that are taken meanwhile.
+static void leave_out_hidden(RenderLayer *layer, const Camera &camera, std::span<Object *const> occluders) {
+    if (app_view.is_capture) return;
+    ++layer->lists;
+    if (is_tested(*layer) && !occluders.empty()) OcclusionHide(layer, camera, occluders);
+    RenderLayerForgetQueries(layer);
 }
 
 static void copy_from_layer_before(RenderLayer *layer) {
@@ -146,9 +170,8 @@ void RenderListBuild(RenderLayer *layer, const Camera &camera) {
     std::vector<Object *> occluders;
     gather(layer, camera, &field_view, &occluders);
     sort(layer);
-    ++layer->lists;
-    if (is_tested(*layer) && !occluders.empty()) OcclusionHide(layer, camera, occluders);
-    RenderLayerForgetQueries(layer);
+    leave_out_hidden(layer, camera, occluders);
     let_fields_act(field_view);
     prepare(*layer, camera);
+    prepare_hidden(*layer, camera);
 }

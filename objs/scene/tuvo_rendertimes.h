@@ -3,10 +3,11 @@
 #pragma once
 
 #include "objs/camera/tuvo_renderlayer.h"
+#include "objs/camera/tuvo_view.h"
 
 void RenderTimesDrawLayer(RenderLayer *layer);
 
-inline bool RenderTimesAreForItems() { return pro && pro->mode == 7; }
+inline bool RenderTimesAreForItems() { return pro && pro->mode == 7 && !app_view.is_capture; }
 void RenderTimesRaise(const RenderLayer &layer, const RenderItem &item, int event); // on the item's object
 
 void render_times_begin(RenderLayer *layer);

@@ -2,6 +2,7 @@
 
 #include "objs/base/tuvo_profiler.h"
 #include "objs/camera/tuvo_renderlayer.h"
+#include "objs/fracture/tuvo_fracturedmesh.h"
 #include "objs/math/tuvo_hit.h"
 #include "objs/math/tuvo_sight.h"
 #include "objs/mesh/tuvo_surface.h"
@@ -87,9 +88,11 @@ static void test_part(Cast *cast, Object *object, int lod, size_t part, bool cul
     GeometryRay ray = GeometryRaycast(shown.geometry, shown.level, place, cast->start, cast->end, cull_face,
                                       object->flags & kObjectMirror, deformed);
     if (!ray.hit || !cast->is_nearer(ray.hit_point)) return;
-    int32_t index = shown.matrix ? int32_t(part) : ray.primitive_index;
-    cast->nearest = {true, ray.hit_point, ray.hit_normal, ray.primitive_index,
-                     lod,  index,         object,         shown.geometry};
+    cast->nearest = {true, ray.hit_point,       ray.hit_normal, ray.primitive_index,
+                     lod,  ray.primitive_index, object,         shown.geometry};
+    if (!shown.matrix) return;
+    cast->nearest.lod_index = shown.level;
+    cast->nearest.part_index = int32_t(part);
 }
 
 static void test_mesh(Cast *cast, Object *object, int lod, bool cull_face) {
@@ -97,10 +100,20 @@ static void test_mesh(Cast *cast, Object *object, int lod, bool cull_face) {
         test_part(cast, object, lod, part, cull_face);
 }
 
-// Particles, a box for each emitter.
+// Of the parts that rays meet whatever is shown; -1 when they meet what is.
+static int get_hit_lod(const Object &object) {
+    return object.kind->get_hit_lod ? object.kind->get_hit_lod(object.data.record) : -1;
+}
+
+// Particles always are met as boxes, one for each emitter. Parts that can be met closely are for quick rays.
+static bool is_in_boxes(const Object &object, int precision) {
+    if (!object.kind->get_box) return false;
+    return !object.kind->get_part || (get_hit_lod(object) >= 0 && precision < kHigh);
+}
+
 static void test_boxes(Cast *cast, Object *object, int precision) {
-    for (size_t part = ObjectCountParts(*object, 0); part-- > 0;) {
-        const LocalBounds *box = object->kind->get_box(object->data.record, part);
+    for (size_t part = ObjectCountParts(*object, get_hit_lod(*object)); part-- > 0;) {
+        std::optional<LocalBounds> box = object->kind->get_box(object->data.record, part);
         if (!box) continue;
         Bounds bounds;
         BoundsSetExtent(&bounds, box->min, box->max);
@@ -114,17 +127,25 @@ static void pick_object(Cast *cast, Object *object, const Camera &camera, bool c
     SceneRay &ray = cast->nearest;
     if (object->kind->is_hit_by_bounds) {
         if (test_bounds(cast, object, kHigh)) ray.primitive_index = ray.lod_index = ray.part_index = 0;
-    } else if (object->kind->get_box) {
+    } else if (is_in_boxes(*object, kHigh)) {
         test_boxes(cast, object, kMedium);
         if (ray.object == object) ray.primitive_index = ray.lod_index = 0;
     } else if (find_entry(*cast, object->bounds.min, object->bounds.max)) {
-        test_mesh(cast, object, ObjectSelectLOD(*object, camera), cull_face);
+        int lod = get_hit_lod(*object);
+        test_mesh(cast, object, lod >= 0 ? lod : ObjectSelectLOD(*object, camera), cull_face);
     }
+}
+
+static const PhysicObject *get_physics(const SceneRay &ray) {
+    const FracturedMesh *mesh = ObjectGetData<FracturedMesh>(ray.object);
+    size_t part = size_t(ray.part_index);
+    if (ray.object->physicobject || !mesh || part >= mesh->shards.count) return ray.object->physicobject;
+    return mesh->shards[part]->physicobject;
 }
 
 // Which part of the object's physics lies there.
 static void find_collider(SceneRay *ray) {
-    const PhysicObject *physicobject = ray->object->physicobject;
+    const PhysicObject *physicobject = get_physics(*ray);
     if (!physicobject || ray->part_index < 0) return;
     size_t primitive = size_t(ray->primitive_index);
     if (const SoftBody *softbody = physicobject->softbody) {
@@ -173,6 +194,7 @@ SceneRay SceneRaycast2(Scene *scene, int renderlayer_mask, vec3 start, vec3 end,
 
 // Of an object's levels, from the finest to the coarsest.
 static int choose_lod(const Object &object, int precision) {
+    if (int lod = get_hit_lod(object); lod >= 0) return lod;
     int count = ObjectCountLODs(object);
     if (precision == kLow) return count - 1;
     return precision == kMedium && count >= 4 ? count / 2 - 1 : 0;
@@ -187,7 +209,7 @@ SceneRay SceneRaycast3(Scene *scene, int renderlayer_mask, vec3 start, vec3 end,
         if (filter && *filter && utils_match_any(filter, object->name) != keeps_matches) return;
         if (!find_entry(cast, object->bounds.min, object->bounds.max)) return;
         bool by_bounds = object->data.type == ObjectType::kOccluder && precision != kHigh;
-        if (object->kind->get_box) {
+        if (is_in_boxes(*object, precision)) {
             test_boxes(&cast, object, precision);
         } else if (!object->kind->is_hit_by_bounds && !by_bounds) {
             test_mesh(&cast, object, choose_lod(*object, precision), cull_face);

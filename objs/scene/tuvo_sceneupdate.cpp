@@ -1,5 +1,6 @@
 // What happens to a scene in a frame.
 #include "objs/base/tuvo_profiler.h"
+#include "objs/camera/tuvo_view.h"
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/object/tuvo_objectupdate.h"
 #include "objs/object/tuvo_scene.h"
@@ -27,19 +28,19 @@ void SceneUpdateBounds(Scene *scene) {
 void SceneDraw(Scene *scene) {
     ProfilerZone zone("SceneDraw");
     RefHold hold;
-    ++scene->drawings;
+    if (!app_view.is_capture) ++scene->drawings;
     app_event.scene = scene;
     app_event.renderlayer = nullptr;
     SceneRaise(scene, kOnDraw);
     ListWalk walk(&scene->renderlayers);
     while (RenderLayer *layer = walk.next()) {
-        if (!(layer->cap & scene->renderlayer_mask)) {
-            layer->times = {.query = layer->times.query};
+        if (!(layer->cap & (app_view.is_capture ? app_view.layers : scene->renderlayer_mask))) {
+            if (!app_view.is_capture) layer->times = {.query = layer->times.query};
             continue;
         }
         app_event.renderlayer = layer;
         SceneRaise(scene, kOnBegin);
-        RenderTimesDrawLayer(layer);
+        (app_view.is_capture ? RenderLayerDraw : RenderTimesDrawLayer)(layer);
         SceneRaise(scene, kOnEnd);
     }
     SceneRaise(scene, kOnDisplay);

@@ -1,7 +1,7 @@
 #include "objs/base/tuvo_log.h"
+#include "objs/texture/tuvo_cubemap.h"
 #include "objs/texture/tuvo_ktx.h"
 #include "objs/texture/tuvo_texelformat.h"
-#include "objs/texture/tuvo_texture.h"
 
 #include <algorithm>
 #include <bit>
@@ -87,9 +87,12 @@ static const char *upload(Sampler *sampler, Texmap *texmap, GLenum target, int l
 }
 
 static void gen_storage(Sampler *sampler, const Texmap &texmap) {
-    sampler_select_format(sampler, texmap, sampler->target);
-    ProfilerCall("GfxTexStorage2D", glTexStorage2D, sampler->target, 1,
-                 sampler_sized_format(sampler->internal_format), texmap.width, texmap.height);
+    // Shaders can't write to textures of three channels.
+    Texmap written = {.byte = uint8_t(texmap.byte == 3 ? 4 : texmap.byte), .options = texmap.options};
+    sampler_select_format(sampler, written, sampler->target);
+    sampler->internal_format = sampler_sized_format(sampler->internal_format);
+    ProfilerCall("GfxTexStorage2D", glTexStorage2D, sampler->target, 1, sampler->internal_format,
+                 texmap.width, texmap.height);
     sampler->filter_min = std::clamp(sampler->filter_min, 0, 1); // there is one level
 }
 
@@ -153,7 +156,8 @@ static void gen_texture(Sampler *sampler, Texture *texture, GLenum target) {
     bind(*sampler);
     const char *fault = gen_pixels(sampler, texture);
     if (texmap.width && texmap.height && texmap.depth) {
-        if (!has_pixels && texture->asset && texture->type == TextureType::kImage) {
+        bool is_stored = texture->asset && texture->type == TextureType::kImage && !texture->targets;
+        if (!has_pixels && is_stored) {
             fault = "its \".texmap\" file is missing";
         } else if (!fault && !has_level(sampler->target, 0)) {
             fault = "OpenGL doesn't take its size or its format";
@@ -174,6 +178,25 @@ void SamplerGenTexture2D(Sampler *sampler, Texture *texture) {
 void SamplerGenTexture3D(Sampler *sampler, Texture *texture) {
     ProfilerZone zone("SamplerGenTexture3D");
     gen_texture(sampler, texture, texture->texmap.options & fArray ? GL_TEXTURE_2D_ARRAY : GL_TEXTURE_3D);
+}
+
+// The cubemap's formats are those of its first face.
+void SamplerGenTextureCubemap(Sampler *sampler, std::span<const AssetUse<Texture>> faces) {
+    ProfilerZone zone("SamplerGenTextureCubemap");
+    std::vector<AssetUse<Texture>> kept(faces.begin(), faces.end()); // side files run here
+    for (Texture *face : kept) {
+        if (!face) return;
+        texture_need_pixels(face);
+    }
+    if (std::exchange(sampler->has_stored_levels, false)) sampler->max_level = sampler->mip_level = 0;
+    ProfilerCall("GfxGenTexture", glGenTextures, 1, &sampler->texture_id);
+    bind(*sampler);
+    for (size_t i = kept.size(); i-- > 0;) {
+        const char *fault = upload(sampler, &kept[i]->texmap, GLenum(GL_TEXTURE_CUBE_MAP_POSITIVE_X + i), 0);
+        if (fault) report_fault(*kept[i], fault);
+        texture_release_pixels(kept[i]);
+    }
+    SamplerUpdate(sampler);
 }
 
 void SamplerDeleteId(Sampler *sampler) {
@@ -198,25 +221,40 @@ static void set_anisotropy(const Sampler &sampler, int32_t anisotropy) {
                  float(std::clamp(anisotropy, 1, gfx->max_anisotropy)));
 }
 
-// Uploads the levels that are textures of their own, and gives how many levels there are below the first.
-static int32_t supply_mipmaps(const Sampler &sampler) {
-    int32_t supplied = sampler.mip_level;
+// Uploads the levels that are textures of their own, and gives how many there are.
+static int32_t supply_mipmaps(const Sampler &sampler, Texture *owner, GLenum target) {
+    int32_t supplied = 0;
     AssetUse<Texture> texture, mipmap; // side files run here
-    texture = SamplerGetTexture(sampler);
+    texture = owner;
     for (size_t i = 0; texture && i < texture->mipmaps.size(); ++i) {
         int level = int(i) + 1;
         mipmap = texture->mipmaps[i];
         if (!mipmap) continue;
         bool is_there = texture_need_pixels(mipmap);
         bind(sampler);
-        if (is_there || !has_level(sampler.target, level)) {
-            const char *fault = upload(&mipmap->sampler, &mipmap->texmap, sampler.target, level);
+        if (is_there || !has_level(target, level)) {
+            const char *fault = upload(&mipmap->sampler, &mipmap->texmap, target, level);
             if (fault) report_fault(*mipmap, fault);
             texture_release_pixels(mipmap);
         }
         ++supplied;
     }
-    return texture && texture->texmap.byte == kTexmapStored ? sampler.mip_level : supplied;
+    return texture && texture->texmap.byte == kTexmapStored ? 0 : supplied;
+}
+
+// Whether some levels below the first came with the image, or are textures of their own.
+static bool has_mipmaps(const Sampler &sampler) {
+    int32_t supplied = 0;
+    AssetUse<Cubemap> cubemap;
+    cubemap.hold(AssetGetRecord<Cubemap>(sampler.asset));
+    if (cubemap) {
+        for (int i = 0; i < kFaceCount; ++i)
+            supplied +=
+                supply_mipmaps(sampler, cubemap->faces[i], GLenum(GL_TEXTURE_CUBE_MAP_POSITIVE_X + i));
+    } else {
+        supplied = supply_mipmaps(sampler, SamplerGetTexture(sampler), sampler.target);
+    }
+    return supplied || sampler.mip_level;
 }
 
 void SamplerUpdate(Sampler *sampler) {
@@ -232,7 +270,7 @@ void SamplerUpdate(Sampler *sampler) {
     set_parameter(*sampler, GL_TEXTURE_MAG_FILTER, sampler->filter_mag ? GL_LINEAR : GL_NEAREST);
     if (sampler->filter_min <= 1) return set_anisotropy(*sampler, 1);
 
-    if (!supply_mipmaps(*sampler)) ProfilerCall("GfxGenerateMipmap", glGenerateMipmap, sampler->target);
+    if (!has_mipmaps(*sampler)) ProfilerCall("GfxGenerateMipmap", glGenerateMipmap, sampler->target);
     // Drivers may look a level up that no texture can have.
     int last_level = std::bit_width(uint32_t(gfx->config.max_texture_size)) - 1;
     set_parameter(*sampler, GL_TEXTURE_BASE_LEVEL, std::clamp(sampler->base_level, 0, last_level));

@@ -45,7 +45,14 @@ Texture *SamplerGetTexture(const Sampler &sampler);
 // stay. None is made from pixels that no longer fit the layout.
 void SamplerGenTexture2D(Sampler *sampler, Texture *texture);
 void SamplerGenTexture3D(Sampler *sampler, Texture *texture); // also an array texture
+void SamplerGenTextureCubemap(Sampler *sampler,
+                              std::span<const AssetUse<Texture>> faces); // none may be missing
 void SamplerDeleteId(Sampler *sampler);
+
+// Whether it is a face of a cubemap that OpenGL is to write to.
+inline bool SamplerIsFace(GLenum target) {
+    return target >= GL_TEXTURE_CUBE_MAP_POSITIVE_X && target <= GL_TEXTURE_CUBE_MAP_NEGATIVE_Z;
+}
 
 void SamplerUpdate(Sampler *sampler);
 bool SamplerReload(Sampler *sampler); // the stored pixels, in the place of changes; false without an asset

@@ -95,6 +95,7 @@ static int grey_channels(const Sampler &sampler, const Texmap &texmap) {
 static void swizzle(const Sampler &sampler, const Texmap &texmap, GLenum target) {
     int channels = grey_channels(sampler, texmap);
     if (!channels || target == GL_TEXTURE_BUFFER || gfx->es_code == GfxCode("ES20")) return;
+    if (SamplerIsFace(target)) target = GL_TEXTURE_CUBE_MAP; // which has one setting for all
     bool is_alpha = channels == 1 && texmap.options & fLuminanceToAlpha && texmap.byte != kTexmapDepth;
     GLint grey = is_alpha ? GL_ZERO : GL_RED;
     GLint alpha = is_alpha ? GL_RED : channels == 2 ? GL_GREEN : GL_ONE;

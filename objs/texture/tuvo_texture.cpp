@@ -1,10 +1,13 @@
-#include "objs/texture/tuvo_texture.h"
+#include "objs/texture/tuvo_cubemap.h"
 
 #include "objs/base/tuvo_column.h"
 #include "objs/base/tuvo_slots.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/lib/tuvo_lib.h"
+#include "objs/texture/tuvo_colorband.h"
+#include "objs/texture/tuvo_colorvector.h"
 #include "objs/texture/tuvo_font.h"
+#include "objs/texture/tuvo_video.h"
 
 #include <algorithm>
 
@@ -26,10 +29,11 @@ static constexpr TextureKind kKinds[] = {
     {}, // kAttachment
     {.has_side_file = true},
     {true, "font", "fnt", makes<Font>, column<RefFree<Font>>, column<FontWriteLua>},
-    {}, // kVideo
+    {false, "video", "vdo", makes<Video>, column<VideoFree>, column<VideoWriteLua>},
     {}, // kStorage
-    {.has_side_file = true},
-    {.has_side_file = true},
+    {true, "colorband", "bnd", makes<ColorBand>, column<ColorBandFree>, column<ColorBandWriteLua>},
+    {true, "colorvector", "vec", makes<ColorVector>, column<RefFree<ColorVector>>,
+     column<ColorVectorWriteLua>},
 };
 
 static const TextureKind &kind_of(const Texture &texture) { return kKinds[uint32_t(texture.type)]; }
@@ -59,7 +63,9 @@ Texture *TextureFree(Texture *texture) {
 }
 
 bool texture_need_pixels(Texture *texture) {
-    if (kind_of(*texture).has_side_file) SideDataNeed(&texture->texmap.pixels, texture->asset, kPart);
+    bool is_drawn = texture->targets;
+    if (kind_of(*texture).has_side_file && !is_drawn)
+        SideDataNeed(&texture->texmap.pixels, texture->asset, kPart);
     return texture->texmap.pixels.data;
 }
 
@@ -92,9 +98,23 @@ void TextureUpdateBuffer(Texture *texture) {
     texture_release_pixels(texture);
 }
 
+// Their faces are uploaded first: the pixels stay in memory for the texture itself.
+static void rebuild_cubemaps(Texture *texture) {
+    int32_t &options = texture->texmap.options, stays = options & fNoClear;
+    std::vector<RefOf<Cubemap>> cubemaps = texture->cubemaps; // side files run
+    options |= fNoClear;
+    for (size_t i = cubemaps.size(); i-- > 0;) {
+        if (cubemaps[i]) CubemapUpdate(cubemaps[i], true);
+    }
+    if (!stays) options &= ~fNoClear;
+}
+
 void TextureUpdate(Texture *texture, bool rebuild) {
     if (!gfx) return;
-    if (rebuild) delete_gl_objects(texture);
+    if (rebuild) {
+        delete_gl_objects(texture);
+        rebuild_cubemaps(texture);
+    }
     if (TextureIsBuffer(*texture)) {
         texture_need_pixels(texture);
         if (!texture->buffer_id) texture->buffer_id = GfxGenBuffer();
@@ -102,6 +122,15 @@ void TextureUpdate(Texture *texture, bool rebuild) {
     }
     if (texture->sampler.texture_id) return;
     (texture->texmap.depth > 1 ? SamplerGenTexture3D : SamplerGenTexture2D)(&texture->sampler, texture);
+}
+
+void TextureMakeRoom(Texture *texture, uint16_t width, uint16_t height) {
+    Texmap &texmap = texture->texmap;
+    SideDataFree(&texmap.pixels);
+    texmap.width = width;
+    texmap.height = height;
+    texmap.options &= ~kTexmapLayoutChanged;
+    TextureUpdate(texture, true);
 }
 
 bool TextureSetUsage(Texture *texture, UsageType usage) {
