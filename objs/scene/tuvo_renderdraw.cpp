@@ -11,8 +11,6 @@
 
 #include <optional>
 
-static void select_matrices(MatrixMode mode) { gfx->matrix_mode = mode.value; }
-
 // Texture coordinates count the view's pixels.
 static void draw_quad() {
     static constexpr uint8_t kPosition = 0, kTexCoord0 = 4; // where shaders expect them
