@@ -242,6 +242,35 @@ local function save_moth_joints(name, mesh)
     Asset.Save(skeleton.asset)
 end
 
+-- An arm that stretches along X: two rods, the joints that they turn in and a hand without one.
+local kRod = 2.3
+local function lens_arm()
+    local shape = new_shape()
+    for joint, size in ipairs{0.17, 0.09, 0.05} do
+        local count = #shape.points
+        shape.joint = joint - 1
+        add_turned(shape, 16, arc(0, 0, size, -90, 90, 10))
+        if joint < 3 then add_turned(shape, 12, {{0.035, 0}, {0.028, kRod}}) end
+        for i = count + 1, #shape.points do
+            local point = shape.points[i]
+            local place, normal = point.position, point.normal
+            point.position = Vec3:Set(place.z + shape.joint * kRod, place.y, -place.x)
+            point.normal = Vec3:Set(normal.z, normal.y, -normal.x)
+        end
+    end
+    return shape
+end
+
+local function save_lens_joints(name, mesh)
+    local skeleton = Skeleton.New(find_asset(name, Asset.AssetType.kSkeleton))
+    skeleton:AllocJoints(3)
+    for i, joint in ipairs{"upper", "lower", "hand"} do
+        skeleton:SetJoint(i - 1, joint, i - 2, Mat4:Translate(Mat4:Identity(), (i - 1) * kRod, 0, 0))
+    end
+    skeleton:SetMesh(mesh)
+    Asset.Save(skeleton.asset)
+end
+
 -- Changes the points that the shape has got since it had so many: sizes them along each axis, then moves them.
 local function reshape(shape, count, size, way)
     for i = count + 1, #shape.points do
@@ -566,3 +595,6 @@ save_moth_joints("meshes/moth@78", save_mesh("meshes/moth@77", moth()))
 save_mesh("meshes/beetle@89", beetle())
 save_mesh("meshes/key@90", key())
 save_mesh("meshes/bowl@130", turned(32, bowl))
+save_lens_joints("meshes/lens_arm@104", save_mesh("meshes/lens_arm@103", lens_arm()))
+save_mesh("meshes/lens@101", turned(48, arc(1, 0, 0.05, 0, 360, 10)))
+save_mesh("meshes/glass@102", turned(48, {{0.98, 0}, {0, 0}}))

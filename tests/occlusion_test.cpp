@@ -50,6 +50,30 @@ TEST_F(OcclusionTest, HidesFromBehindOnlyWhenDoubleSided) {
     EXPECT_EQ(settle(), "..../..../...g/....");
 }
 
+// A layer before has drawn a wall, in front of everything but the square "b".
+TEST_F(OcclusionTest, LeavesThePictureOfTheLayersBefore) {
+    run(R"(front = scn:AddRenderLayer('front', 2) scn.renderlayer_mask = 3
+           scn:SetRenderLayerIndex(front, 0) front:SetCamera(eye)
+           a:SetMaterial(0, 1, 0, green)
+           screen = shape('screen', 0, 0, red)
+           screen:SetMaterial(0, 2, 0, red)
+           screen.object.renderlayer_mask = 2
+           screen.object.scale = Vec3:Set(8, 8, 1)
+           screen.object.location = Vec3:Set(0, 0, -0.2)
+           b.object.location = Vec3:Set(0.75, 0, -0.5)
+           wall.object.location = Vec3:Set(0, 0, 0.9))");
+    GfxEnable("kDepthTest");
+    settle();
+    GfxClear(2);
+    EXPECT_EQ(draw(), "rrrr/rrrr/rrrg/rrrr");
+}
+
+// As if somebody had made the occluder from a copy of what is seen.
+TEST_F(OcclusionTest, HidesNothingOfItsOwnShape) {
+    run(R"(wall.object.basis_matrix = a.object.basis_matrix)");
+    EXPECT_EQ(settle(), "..../..../r..g/....");
+}
+
 // A room whose box reaches behind the eye.
 TEST_F(OcclusionTest, NeverHidesWhatTheViewBeginsIn) {
     run(R"(room = scn:AddStaticMesh('room') room:AddLOD() room:SetMesh(0, square)

@@ -33,13 +33,6 @@ struct TargetTest : SceneDrawTest {
                 mesh.object.renderlayer_mask = 2
                 return mesh
             end
-            function attach(handler, name, code)
-                Lib:AddAsset(name, Asset.AssetType.kScript)
-                local scr = Script.New(name)
-                scr.source:SetData(code, 0)
-                scr:Build()
-                handler:AddThread(nil):SetScript(scr)
-            end
             attach(film.object.handler, 'clear', [[function OnDraw()
                 if event.renderlayer.name == 'filmed' then Gfx:Clear(1) end
             end]]))");

@@ -3,6 +3,7 @@
 #include "objs/object/tuvo_objectshape.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_objectupdate.h"
+#include "objs/sensor/tuvo_sensor.h"
 #include "wrap/tuvo_adders.h"
 #include "wrap/tuvo_constraints.h"
 #include "wrap/tuvo_transform.h"
@@ -52,6 +53,7 @@ static const ScriptMember kObjectData[] = {
 
 using Adders = ObjectAdders<ObjectAddAttachment>;
 using Attachments = Listed<&Object::attachments>;
+using Sensors = Listed<&Object::sensors>;
 using Variables = VariableAccess<Object>;
 
 static const char *get_name(Object *object) { return object->name; }
@@ -78,6 +80,7 @@ static const std::vector<ScriptMember> kOwn = Adders::add_methods(Variables::add
         view("animation", &Object::animation, kReadOnly),
         count("attachment_count", &Object::attachments),
         count("variable_count", &Object::variables),
+        count("sensor_count", &Object::sensors),
         copy("acceleration", &Object::acceleration),
         property("name", "char *", get_name, ObjectRename),
         bit<kObjectSticky>("sticky", &Object::flags),
@@ -113,6 +116,14 @@ static const std::vector<ScriptMember> kOwn = Adders::add_methods(Variables::add
         method("GetVariableAt", Variables::get),
         method("RemoveVariable", ObjectRemoveVariable),
         method("RemoveVariableAt", Variables::remove<ObjectRemoveVariable>),
+        method("AddSensor", ObjectAddSensor),
+        method("GetSensor", Sensors::find),
+        method("GetSensorAt", Sensors::get),
+        method("GetSensorIndex", Sensors::index),
+        method("SetSensorIndex", Sensors::set_index).expects(",unsigned char const"),
+        method("RemoveSensor", ObjectRemoveSensor),
+        method("RemoveSensorAt", Sensors::remove<ObjectRemoveSensor>),
+        method("SwapSensors", Sensors::swap),
         method("DetectRootLoop", ObjectDetectRootLoop),
         method("Attach", attach),
         method("Detach", ObjectDetach),

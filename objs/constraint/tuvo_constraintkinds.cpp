@@ -10,8 +10,6 @@
 #include "objs/navigation/tuvo_route.h"
 #include "objs/object/tuvo_objectgroup.h"
 
-#include <ranges>
-
 using Pass = ConstraintPass;
 
 // Its rotation becomes the axes; scale and location stay.
@@ -153,8 +151,8 @@ static mat4 track_objectgroup(const Pass &pass, const TrackObjectGroupConstraint
         bool is_left = VecDot(object->bounds.center - box.center, left) > 0;
         (is_left ? left_weight : right_weight) += get_weight(*object, settings.tracking);
     }
-    float heavier = left_weight > right_weight ? left_weight : -right_weight,
-          all = left_weight + right_weight;
+    float all = left_weight + right_weight;
+    float heavier = left_weight > right_weight ? left_weight : -right_weight;
     return look_at(pass.matrix, all > 0 ? box.center + left * (heavier / all) : box.center);
 }
 
@@ -308,11 +306,8 @@ static mat4 follow_limits(const Pass &pass, const FollowLimitsConstraint &settin
     float square = VecSquaredLength(way);
     float part = square > 0 ? MathClamp(VecDot(place - origin, way) / square, 0.0f, 1.0f) : 0;
     place = VecLerp(place, origin + way * part, settings.weight);
-
-    LocalBounds box;
-    BoundsSetAround(&box, std::views::iota(0, int(RouteGetPointCount(&route))),
-                    [&](int index) { return RouteGetPointAt(&route, uint16_t(index)).point; });
-    return mat4_set_loc(pass.matrix, VecMax(box.min, VecMin(box.max, place)));
+    return mat4_set_loc(pass.matrix,
+                        VecMax(RouteGetMinBounds(&route), VecMin(RouteGetMaxBounds(&route), place)));
 }
 
 // Moves what the constraint remembers towards the value. Frames that take longer than the rate lead beyond
