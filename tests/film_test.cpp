@@ -79,12 +79,12 @@ struct FilmedFilmTest : testing::Test, TestFolder {
             end
             show("screen", 0, 1, paint("film@7", screen))
             show("wall", 10, 2, paint("target@8", target))
-            local buffer = film_from("filming", 0, 1).framebuffer
+            local buffer = film_from("filming", 0, 1):AddFrameBuffer()
             buffer:SetSize(256, 256, true)
             buffer:SetStorage(false, true, false)
-            buffer:SetColorTexture(0, target)
+            assert(buffer:SetColorTexture(0, target, 0))
             film_from("watching", 10, 2)
-            scene.renderlayer_mask = 3
+            scene.active, scene.visible, scene.renderlayer_mask = true, true, 3
             assert(Lib:Save()))");
         EXPECT_THAT(made, HasSubstr("doesn't play without a startup scene"));
     }

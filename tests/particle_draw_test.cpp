@@ -152,3 +152,16 @@ TEST_F(ParticlePicture, ParticlesAreSorted) {
     EXPECT_TRUE(std::ranges::is_sorted(live, std::greater(), &LiveParticle::distance));
     EXPECT_GT(live[0].distance, live[3].distance);
 }
+
+TEST_F(ParticlePicture, ToolsHaveHiddenEffectsPrepared) {
+    static int updates;
+    ListAdd(&global<ParticleEmitter>("pem")->handler.callbacks,
+            new EventCallback{kOnUpdate, [] { ++updates; }});
+    run("psy.object.location=Vec3:Set(50,0,0)");
+    for (auto [flags, expected] : {std::pair(0, 0), {1, 0}, {16, 0}, {17, 1}, {2065, 1}}) {
+        scene->debug_misc = flags;
+        updates = 0;
+        EXPECT_EQ(draw_frame(), "..../..../..../....");
+        EXPECT_EQ(updates, expected) << flags;
+    }
+}

@@ -178,6 +178,16 @@ TEST_F(TargetTest, CopiesFromTheWindowAndFromOthers) {
     expect_no_error();
 }
 
+TEST_F(TargetTest, ALayerComputesWhatAScreenShows) {
+    if (!gfx->compute) GTEST_SKIP() << "OpenGL has no compute shaders here.";
+    run("painted=new(nil,4,1,1,4,0) sha=Shader.New(nil,Shader.ShaderType.kCompute)"
+        "set(sha.fragment_shader,'void main() { gl_FragData[0]=vec4(step(8.0,gl_FragCoord.x),1.0,0.0,1.0); }')"
+        "sha:SetStorage(0,painted,false) sha:SetStorageSize(16,16,true)"
+        "filmed:SetCamera(nil) filmed:SetMaterial(material(nil,sha)) shown:SetTexture(0,painted)");
+    EXPECT_EQ(draw(), "..../.gy./.gy./....") << log();
+    expect_no_error();
+}
+
 // Six things of six colours stand around a probe. What is seen in a direction is the colour of the thing
 // there.
 struct ProbeTest : SceneDrawTest {

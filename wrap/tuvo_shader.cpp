@@ -4,7 +4,6 @@
 #include "wrap/tuvo_variableaccess.h"
 
 #include <algorithm>
-#include <cstring>
 
 // Whoever asks a uniform for a type of value gets it only from those that hold it.
 template <class T> static constexpr uint32_t kHolders[1] = {};
@@ -64,12 +63,6 @@ static int32_t get_uniform_int(const Shader *shader, const char *name) {
     return reinterpret_cast<const int32_t &>(uniform->value.data);
 }
 
-template <class T> static bool set_uniform(Shader *shader, const char *name, T value) {
-    UniformValue uniform;
-    memcpy(uniform.data, &value, sizeof value);
-    return ShaderSetUniformValue(shader, name, uniform);
-}
-
 static bool set_uniform_array(Shader *shader, const char *name, uint8_t count, uint8_t size,
                               std::vector<float> values) {
     if (values.size() != size_t(count) * size) ScriptRaise("Source and destination count mismatch.");
@@ -125,14 +118,14 @@ static const ScriptMember kShader[] = {
     number("optimize", &Shader::optimize),
     property("revision", "unsigned int", &Shader::revision, ShaderSetRevision),
 
-    method("SetUniformInt", set_uniform<int32_t>),
-    method("SetUniformFloat", set_uniform<float>),
-    method("SetUniformVec2", set_uniform<vec2>),
-    method("SetUniformVec3", set_uniform<vec3>),
-    method("SetUniformVec4", set_uniform<vec4>),
-    method("SetUniformMat2", set_uniform<mat2>),
-    method("SetUniformMat3", set_uniform<mat3>),
-    method("SetUniformMat4", set_uniform<mat4>),
+    method("SetUniformInt", ShaderSetUniform<int32_t>),
+    method("SetUniformFloat", ShaderSetUniform<float>),
+    method("SetUniformVec2", ShaderSetUniform<vec2>),
+    method("SetUniformVec3", ShaderSetUniform<vec3>),
+    method("SetUniformVec4", ShaderSetUniform<vec4>),
+    method("SetUniformMat2", ShaderSetUniform<mat2>),
+    method("SetUniformMat3", ShaderSetUniform<mat3>),
+    method("SetUniformMat4", ShaderSetUniform<mat4>),
     method("SetUniformArray", set_uniform_array),
     method("GetUniformInt", get_uniform_int),
     method("GetUniformFloat", get_uniform<float>),

@@ -3,8 +3,6 @@
 #include "objs/gfx/tuvo_gfx.h"
 #include "objs/texture/tuvo_font.h"
 
-#include <cstring>
-
 vec4 dbg_action_paths;
 
 template <auto Free, class Record> static void free_used(AssetUse<Record> *use) {
@@ -26,12 +24,6 @@ void DbgFree() {
 void DbgDrawBegin() {
     for (auto batch : {&DbgState::triangles, &DbgState::lines, &DbgState::line_strip, &DbgState::points})
         (dbg_state->*batch).clear();
-}
-
-template <class T> static void set_uniform(Shader *shader, const char *name, T value) {
-    UniformValue uniform;
-    memcpy(uniform.data, &value, sizeof value);
-    ShaderSetUniformValue(shader, name, uniform);
 }
 
 template <class Vertex> static void draw(Shader *shader, GLenum mode,
@@ -58,9 +50,9 @@ static void draw_batch(GLenum mode, const std::vector<DbgVertex> &batch) {
     if (batch.empty() || !shader || !shader->program) return;
     GfxUseProgram(shader->program);
     if (is_wide) {
-        set_uniform(shader, "LINEWIDTH", current.line_width);
+        ShaderSetUniform(shader, "LINEWIDTH", current.line_width);
     } else {
-        set_uniform(shader, "POINTSIZE", current.point_size);
+        ShaderSetUniform(shader, "POINTSIZE", current.point_size);
     }
     draw(shader, mode, kAttributes, batch);
 }
@@ -103,7 +95,7 @@ vec2 DbgDrawText(vec2 position, vec4 color, const char *text) {
         GfxBindFramebuffer(GL_FRAMEBUFFER, 0);
         GfxUseProgram(shader->program);
         GfxBindTexture(1, texture->sampler.target, texture->sampler.texture_id);
-        set_uniform(shader, "COLOR0", color);
+        ShaderSetUniform(shader, "COLOR0", color);
         draw(shader, GL_TRIANGLES, kAttributes, corners);
     }
     return {end, font->advance.y};

@@ -7,6 +7,7 @@
 #include "objs/gfx/tuvo_gfx.h"
 #include "objs/lvm/tuvo_variable.h"
 
+#include <cstring>
 #include <span>
 
 struct Shader;
@@ -59,6 +60,11 @@ Uniform *ShaderGetUniform(const Shader &shader, uint32_t name_hash);
 // These make the program current. False when there is no such uniform or it is constant. Of a value only the
 // data counts.
 bool ShaderSetUniformValue(Shader *shader, const char *name, const UniformValue &value);
+template <class T> bool ShaderSetUniform(Shader *shader, const char *name, T value) {
+    UniformValue uniform;
+    memcpy(uniform.data, &value, sizeof value);
+    return ShaderSetUniformValue(shader, name, uniform);
+}
 bool ShaderSetUniformArray(Shader *shader, const char *name, uint8_t count, std::vector<float> values);
 
 // The rest is for a program that is current already.

@@ -8,6 +8,9 @@
 
 static constexpr vec4 kWhite = {1, 1, 1, 1};
 static const mat4 kPlace = mat4_identity();
+static constexpr float h = 0.5f;
+static constexpr bbox kBox = {{-h, -h, -h}, {h, -h, -h}, {h, h, -h}, {-h, h, -h},
+                              {-h, -h, h},  {h, -h, h},  {h, h, h},  {-h, h, h}};
 
 struct Shape {
     const char *name;
@@ -65,20 +68,7 @@ static const Shape kShapes[] = {
      [] { DbgDrawDashedArc(kPlace, 1, 360, kWhite, 4); },
      {{0.854, 0, 0.354}, {-0.854, 0, -0.354}},
      {{0.354, 0, 0.854}, {0, 0, 0}}},
-    {"bbox",
-     [] {
-         DbgDrawBBox({{-0.5, -0.5, -0.5},
-                      {0.5, -0.5, -0.5},
-                      {0.5, 0.5, -0.5},
-                      {-0.5, 0.5, -0.5},
-                      {-0.5, -0.5, 0.5},
-                      {0.5, -0.5, 0.5},
-                      {0.5, 0.5, 0.5},
-                      {-0.5, 0.5, 0.5}},
-                     kWhite);
-     },
-     {{0.5, 0, 0.5}, {0, 0.5, -0.5}, {0.5, 0.5, 0}},
-     {{0, 0, 0}}},
+    {"bbox", [] { DbgDrawBBox(kBox, kWhite); }, {{0.5, 0, 0.5}, {0, 0.5, -0.5}, {0.5, 0.5, 0}}, {{0, 0, 0}}},
     {"aabb",
      [] {
          DbgDrawAABB({-0.5, -0.5, -0.5}, {0.5, 0.5, 0.5}, kWhite);
