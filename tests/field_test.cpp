@@ -6,9 +6,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-struct FieldTest : testing::Test, TestFolder {};
+struct CubeFieldTest : testing::Test, TestFolder {};
 
-TEST_F(FieldTest, LooksTheSameHoweverItIsDrawn) {
+TEST_F(CubeFieldTest, LooksTheSameHoweverItIsDrawn) {
     std::filesystem::copy(kSourceFolder / "tests/field", ".", std::filesystem::copy_options::recursive);
     // The server keeps the display's picture in a file, which the project copies.
     std::string printed =

@@ -278,6 +278,11 @@ TEST_F(ObjectGridTest, ClearingBringsAllBackAndKeepsWhatIsBroken) {
     EXPECT_EQ(files(), 1u);
     EXPECT_NE(log().find("\".42/99.obj\" stays"), std::string::npos);
     fs::remove(".42/99.obj");
+    get("grid:Build(0, 10) group:AddObject(scn:GetObject('a'))");
+    write("copy@9.scn", "Scene.New('copy'):AddObjectGroup('rocks@42'):AddGrid()"); // of the whole scene
+    get("Lib:AddAsset('copy@9', Asset.AssetType.kScene) grid:Clear(1)");
+    EXPECT_EQ(files(), 1u) << "another scene needs them";
+    fs::remove("copy@9.scn");
     get("grid:Build(0, 10) group:AddObject(scn:GetObject('a')) grid:Clear(1)");
     EXPECT_FALSE(fs::exists(".42"));
 }

@@ -45,7 +45,7 @@ TEST_F(SceneTest, ScriptsFindAndRemoveItsObjects) {
         {"scn:AddCamera('eye',1).lens_type", "1"},
         {"scn:AddObject('r',ObjectType and 0 or 7235442,0).data.type", "7235442"},
         {"scn:AddEmpty('e').name..scn.object_count", "e3"},
-        {"scn:AddProbe('s',0)", "nil"}, // a kind without a record yet
+        {"scn:AddProbe('s',0).object.name", "s"},
         {"scn:GetObjectAt(4)", "nil"},
         {"scn:RemoveObjectAt(4,false)", "false"},
         {"scn:RemoveObjectAt(2,false) and scn:GetObjectAt(2).name", "e"},

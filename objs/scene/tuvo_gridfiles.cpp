@@ -9,6 +9,7 @@
 #include "objs/object/tuvo_objectupdate.h"
 #include "objs/scene/tuvo_gridcells.h"
 
+#include <cctype>
 #include <cmath>
 #include <filesystem>
 
@@ -162,6 +163,23 @@ static bool run_file(Scene *scene, uint32_t uid, const std::string &path) {
     return object;
 }
 
+// A duplicated scene has the same groups, so the same files. They stay while another scene names the group.
+static bool is_shared(const ObjectGroup &group) {
+    std::string uid = '@' + std::to_string(group.uid);
+    ScratchStream file;
+    for (uint32_t i = 0; const Asset *asset = LibGetAssetAt(AssetType::kScene, i); ++i) {
+        if (asset == group.scene->asset || !lib_read_file(AssetFileName(*asset).c_str(), &file)) continue;
+        std::string text(StreamView(file)); // ends where it says, for the last letter
+        for (size_t at = text.find(uid); at != text.npos; at = text.find(uid, at + 1)) {
+            if (isdigit(text[at + uid.size()])) continue;
+            LogPrint("\"%s\" stays: the scene \"%s\" uses it, too.\n", ObjectFolder(group.uid).c_str(),
+                     asset->name);
+            return true;
+        }
+    }
+    return false;
+}
+
 static void restore(const ObjectGrid &grid) {
     Scene *scene = grid.group->scene;
     SceneFlush(scene); // what is about to go comes back, too
@@ -172,12 +190,12 @@ static void restore(const ObjectGrid &grid) {
     each_file(folder, [&](const std::string &name) { uids.push_back(UtilsKeyUid(name.c_str())); });
 
     RefOf<Scene> self = scene;
-    bool is_complete = true;
+    bool is_complete = !is_shared(*grid.group), removes = is_complete;
     for (uint32_t uid : uids) {
         std::string path = ObjectFileName(group_uid, uid);
         if (!self || !lib_file_exists(path.c_str())) continue;
         if (SceneFindObject(*scene, uid) || run_file(scene, uid, path)) {
-            remove(path.c_str());
+            if (removes) remove(path.c_str());
         } else {
             LogPrint("\"%s\" stays: it gives no object.\n", path.c_str());
             is_complete = false;
@@ -196,6 +214,7 @@ void ObjectGridClear(ObjectGrid *grid, bool with_objects) {
 }
 
 uint32_t ObjectGridRemoveUnusedObjects(ObjectGrid *grid) {
+    if (is_shared(*grid->group)) return 0;
     uint32_t count = 0;
     std::string folder = ObjectFolder(grid->group->uid);
     each_file(folder, [&](const std::string &name) {
