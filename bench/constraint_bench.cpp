@@ -30,7 +30,7 @@ static mat4 turn(const mat4 &matrix, vec3 angles) {
 static void ConstrainedObjects(benchmark::State &state) {
     static Scene scene;
     Object *target = SceneAddObject(&scene, "target@1", ObjectType::kEmpty, 0);
-    target->model_matrix = mat4_set_loc(mat4_identity(), {3, 4, 5});
+    target->flags |= kObjectVisible;
     static std::vector<mat4> bases, results;
     for (int i = 0; i < kObjects; ++i) {
         Object *object = SceneAddObject(&scene, "satellite", ObjectType::kEmpty, 0);
@@ -45,7 +45,12 @@ static void ConstrainedObjects(benchmark::State &state) {
     results.resize(kObjects);
 
     Turns(
-        state, [] { UpdatePass().update(scene.objects); },
+        state,
+        [&] {
+            target->transform.location += {0.01f, 0.02f, 0.03f};
+            ObjectUpdateBasis(target);
+            UpdatePass().update(scene.objects);
+        },
         [] {
             mat4 target = scene.objects[0]->model_matrix;
             for (int i = 0; i < kObjects; ++i) {
@@ -56,13 +61,6 @@ static void ConstrainedObjects(benchmark::State &state) {
             }
             benchmark::DoNotOptimize(results.data());
         });
-    float error = 0;
-    for (int i = 0; i < kObjects; ++i) {
-        mat4 difference = scene.objects[uint32_t(i) + 1]->model_matrix;
-        error = std::max(error, VecMagnitude(difference.r0 - results[i].r0) +
-                                    VecMagnitude(difference.r3 - results[i].r3));
-    }
-    state.counters["difference"] = error;
     while (scene.objects.count) ObjectFree(scene.objects[scene.objects.count - 1]);
 }
 BENCHMARK(ConstrainedObjects)->UseManualTime();

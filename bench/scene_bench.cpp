@@ -1,6 +1,7 @@
 // What scenes cost beside the least that has to be done: a frame of 10,000 visible objects beside the OpenGL
 // calls that it makes, loading a scene from its text beside the text itself, and picking beside a look at
-// each object's box or at each of a mesh's triangles.
+// each object's box or at each of a mesh's triangles; a frame with an occluder beside one without; an object
+// grid at rest beside a look at its cells.
 #include "bench/turns.h"
 #include "objs/base/tuvo_event.h"
 #include "objs/base/tuvo_log.h"
@@ -9,15 +10,18 @@
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/math/tuvo_hit.h"
+#include "objs/mesh/tuvo_occluder.h"
 #include "objs/mesh/tuvo_staticmesh.h"
 #include "objs/mesh/tuvo_surface.h"
+#include "objs/object/tuvo_objectgrid.h"
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_objectupdate.h"
-#include "objs/scene/tuvo_sceneray.h"
+#include "objs/sensor/tuvo_sceneray.h"
 #include "tests/window.h"
 #include "tests/written.h"
 #include "wrap/tuvo_modules.h"
 
+#include <malloc.h>
 #include <vector>
 
 static constexpr int kObjects = 10000, kKinds = 10;
@@ -43,20 +47,24 @@ static Material *make_material(const char *name, float shade) {
     return material;
 }
 
-static Mesh *make_mesh(const char *name) {
+static Mesh *make_mesh(const char *name, std::span<const vec3> places, std::span<const uint32_t> elements) {
     Mesh *mesh = MeshNew(add_asset(name, AssetType::kMesh));
     Geometry *geometry = &mesh->geometry;
-    GeometryAllocVertexArray(geometry, 3, false, false, false, 0, false, 0);
-    geometry->vertices[1].position = {0.01f, 0, 0};
-    geometry->vertices[2].position = {0, 0.01f, 0};
+    GeometryAllocVertexArray(geometry, uint32_t(places.size()), false, false, false, 0, false, 0);
+    for (size_t i = 0; i < places.size(); ++i) geometry->vertices[i].position = places[i];
     GeometryUpdateVertexConfig(geometry);
     GeometryBuildVertexData(geometry);
     GeometryCalculateLocalBounds(geometry);
-    GeometryAllocPrimitives(geometry, 1, 3);
-    GeometrySetPrimitive(geometry, 0, "all", GL_TRIANGLES, 3);
-    uint32_t elements[] = {0, 1, 2};
+    GeometryAllocPrimitives(geometry, 1, uint32_t(elements.size()));
+    GeometrySetPrimitive(geometry, 0, "all", GL_TRIANGLES, uint32_t(elements.size()));
     geometry_set_elements(&geometry->lods[0], elements);
     return mesh;
+}
+
+static Mesh *make_mesh(const char *name) {
+    static constexpr vec3 kCorners[] = {{}, {0.01f, 0, 0}, {0, 0.01f, 0}};
+    static constexpr uint32_t kElements[] = {0, 1, 2};
+    return make_mesh(name, kCorners, kElements);
 }
 
 static void start() {
@@ -161,6 +169,109 @@ static void Frame(benchmark::State &state) {
     SceneFree(picture.scene);
 }
 BENCHMARK(Frame)->Arg(1)->Arg(100)->UseManualTime();
+
+// A cube with sides of 1, whose triangles are about 1,000 small ones, or two a side.
+static Mesh *make_cube(const char *name, uint32_t steps) {
+    std::vector<vec3> places;
+    std::vector<uint32_t> elements;
+    for (int side = 0; side < 6; ++side) {
+        for (uint32_t i = 0; i <= steps; ++i) {
+            for (uint32_t j = 0; j <= steps; ++j) {
+                float u = float(i) / float(steps) - 0.5f, v = float(j) / float(steps) - 0.5f;
+                float w = side % 2 ? 0.5f : -0.5f;
+                if (side % 2 == 0) std::swap(u, v); // the fronts lie outside
+                places.push_back(side < 2 ? vec3{u, v, w} : side < 4 ? vec3{w, u, v} : vec3{v, w, u});
+                uint32_t at = uint32_t(places.size()) - 1;
+                if (i == steps || j == steps) continue;
+                for (uint32_t corner : {0u, steps + 1, 1u, 1u, steps + 1, steps + 2})
+                    elements.push_back(at + corner);
+            }
+        }
+    }
+    return make_mesh(name, places, elements);
+}
+
+// A hundred cubes in a row; the occluder stands before nine of ten.
+struct Row {
+    Scene *scene = SceneNew(nullptr);
+
+    Row(Mesh *shown, Mesh *wall) {
+        RenderLayer *layer = SceneAddRenderLayer(scene, "main", 1);
+        scene->renderlayer_mask = 1;
+        Camera *camera = ObjectGetData<Camera>(add(ObjectType::kCamera, {}, {1, 1, 1}));
+        camera->object->data.subkind = kProjection;
+        camera->projection_matrix = mat4_identity();
+        layer->camera = camera;
+        for (int i = 0; i < 100; ++i) {
+            vec3 place = {float(i % 10) * 0.2f - 0.9f, float(i / 10) * 0.2f - 0.9f, 0.5f};
+            StaticMesh *mesh =
+                ObjectGetData<StaticMesh>(add(ObjectType::kStaticMesh, place, {0.15f, 0.15f, 0.15f}));
+            StaticMeshAddLOD(mesh);
+            StaticMeshSetMesh(mesh, 0, shown);
+            StaticMeshSetMaterial(mesh, 0, 1, 0, materials[0]);
+        }
+        if (!wall) return;
+        layer->occlusion_mask = ObjectGetKind(ObjectType::kOccluder).mask | fFastOcclusion |
+                                ObjectGetKind(ObjectType::kStaticMesh).mask;
+        OccluderSetMesh(
+            ObjectGetData<Occluder>(add(ObjectType::kOccluder, {-0.1f, 0, -0.5f}, {1.8f, 4, 0.1f})), wall);
+    }
+    Object *add(ObjectType type, vec3 place, vec3 size) {
+        Object *object = SceneAddObject(scene, "object", type, 0);
+        object->flags |= kObjectVisible;
+        object->renderlayer_mask = 1;
+        ObjectSetBasis(object, mat4_set_loc_rot_scl(place, {}, size));
+        return object;
+    }
+    void draw() {
+        GfxFrameBegin();
+        GfxEnable("kDepthTest");
+        GfxClear(3);
+        SceneUpdate(scene);
+        SceneDraw(scene);
+        ViewEnd();
+        app_event.camera = nullptr;
+        GfxFrameEnd();
+        glFinish();
+    }
+};
+
+static void Occluded(benchmark::State &state) {
+    start();
+    mallopt(M_TRIM_THRESHOLD, 1 << 30); // the software renderer asks for the same memory in every frame
+    ShaderInit();
+    Mesh *shown = make_cube("shown", 9), *wall = make_cube("wall", 1);
+    Row plain(shown, nullptr), occluded(shown, wall);
+    GfxViewport(0, 0, 64, 64);
+    for (int i = 0; i < 5; ++i) occluded.draw(); // until OpenGL has answered
+    Turns(
+        state, [&] { occluded.draw(); }, [&] { plain.draw(); });
+    state.counters["drawn"] = double(occluded.scene->renderlayers[0]->renderlist.size());
+    SceneFree(plain.scene);
+    SceneFree(occluded.scene);
+    ShaderExit();
+}
+BENCHMARK(Occluded)->UseManualTime();
+
+static void GridAtRest(benchmark::State &state) {
+    start();
+    Scene *scene = SceneNew(nullptr);
+    ObjectGrid *grid = ObjectGroupAddGrid(SceneAddObjectGroup(scene, "group"));
+    ObjectGridAllocObjectCell(grid, kPlates, 10, 100'000);
+    for (uint32_t i = 0; i < 100'000; ++i)
+        ObjectGridSetObjectCellData(grid, i, {int(i % 317), int(i / 317)}, {});
+    ObjectGridSetViewer(grid, SceneAddObject(scene, "viewer", ObjectType::kEmpty, 0), kGlobe, 0, 0, 500);
+    ObjectGridUpdate(grid);
+    Turns(
+        state, [&] { benchmark::DoNotOptimize(ObjectGridUpdate(grid)); },
+        [&] {
+            uint32_t in_view = 0;
+            for (const ObjectCell &cell : grid->cells) in_view += cell.flags;
+            benchmark::DoNotOptimize(in_view);
+        });
+    SceneFree(scene);
+}
+BENCHMARK(GridAtRest)->Iterations(1000)->UseManualTime(); // each takes no time to speak of
 
 static void PickObject(benchmark::State &state) {
     start();

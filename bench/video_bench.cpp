@@ -12,7 +12,9 @@
 
 static Video *open_film(const FilmSettings &settings) {
     if (!lvm) {
+        OpenWindow();
         LogInit();
+        GfxInit();
         LvmInit(ScriptModules());
     }
     VideoBuffer *buffer = VideoBufferNew(nullptr);
@@ -87,7 +89,6 @@ struct PlainPlayer {
 };
 
 static void BM_VideoPlay(benchmark::State &state) {
-    GfxWindow window;
     Video *video = open_film({.frames = 100, .size = int(state.range(0))});
     VideoPlay(video);
     PlainPlayer plain(video->videobuffer->stream);

@@ -232,14 +232,34 @@ local function moth()
     return shape
 end
 
-local function save_moth_joints(name, mesh)
+-- Each has a name, the joint that it hangs from and its place on the X axis.
+local function save_joints(name, mesh, joints)
     local skeleton = Skeleton.New(find_asset(name, Asset.AssetType.kSkeleton))
-    skeleton:AllocJoints(3)
-    skeleton:SetJoint(0, "body", -1, Mat4:Identity())
-    skeleton:SetJoint(1, "left wing", 0, Mat4:Translate(Mat4:Identity(), -kWingRoot, 0, 0))
-    skeleton:SetJoint(2, "right wing", 0, Mat4:Translate(Mat4:Identity(), kWingRoot, 0, 0))
+    skeleton:AllocJoints(#joints)
+    for i, joint in ipairs(joints) do
+        skeleton:SetJoint(i - 1, joint[1], joint[2], Mat4:Translate(Mat4:Identity(), joint[3], 0, 0))
+    end
     skeleton:SetMesh(mesh)
     Asset.Save(skeleton.asset)
+end
+
+-- An arm that stretches along X: two rods, the joints that they turn in and a hand without one.
+local kRod = 2.3
+local function lens_arm()
+    local shape = new_shape()
+    for joint, size in ipairs{0.17, 0.09, 0.05} do
+        local count = #shape.points
+        shape.joint = joint - 1
+        add_turned(shape, 16, arc(0, 0, size, -90, 90, 10))
+        if joint < 3 then add_turned(shape, 12, {{0.035, 0}, {0.028, kRod}}) end
+        for i = count + 1, #shape.points do
+            local point = shape.points[i]
+            local place, normal = point.position, point.normal
+            point.position = Vec3:Set(place.z + shape.joint * kRod, place.y, -place.x)
+            point.normal = Vec3:Set(normal.z, normal.y, -normal.x)
+        end
+    end
+    return shape
 end
 
 -- Changes the points that the shape has got since it had so many: sizes them along each axis, then moves them.
@@ -562,7 +582,12 @@ for i, teeth in ipairs{12, 16, 24, 32, 36} do
     save_mesh("meshes/gear" .. teeth .. "@" .. 71 + i, gear(teeth))
 end
 save_mesh("meshes/cloth@79", cloth(2.2, 12))
-save_moth_joints("meshes/moth@78", save_mesh("meshes/moth@77", moth()))
+save_joints("meshes/moth@78", save_mesh("meshes/moth@77", moth()),
+            {{"body", -1, 0}, {"left wing", 0, -kWingRoot}, {"right wing", 0, kWingRoot}})
 save_mesh("meshes/beetle@89", beetle())
 save_mesh("meshes/key@90", key())
 save_mesh("meshes/bowl@130", turned(32, bowl))
+save_joints("meshes/lens_arm@104", save_mesh("meshes/lens_arm@103", lens_arm()),
+            {{"upper", -1, 0}, {"lower", 0, kRod}, {"hand", 1, 2 * kRod}})
+save_mesh("meshes/lens@101", turned(48, arc(1, 0, 0.05, 0, 360, 10)))
+save_mesh("meshes/glass@102", turned(48, {{0.98, 0}, {0, 0}}))

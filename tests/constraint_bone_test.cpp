@@ -83,7 +83,7 @@ TEST_F(BoneConstraintTest, ReachForTheirTarget) {
     for (const char *solver :
          {"arm(2) it.generic_solver = true", "arm(5)", "arm(5) it.continuous = true", "arm(2)"}) {
         run(std::string(solver) + " it.max_iterations = 50");
-        for (const char *goal : {"1, 1, 0.5", "0.3, -1, 1", "1, 0, 0", "-1, 0, 0", "0, 0, 1.5"}) {
+        for (const char *goal : {"1, 1, 0.5", "0, 0, 0", "0.3, -1, 1", "1, 0, 0", "-1, 0, 0", "0, 0, 1.5"}) {
             std::string code = std::string("return (function() local far, grown = misses(") + goal +
                                ") return (far < 0.01 and grown < 0.001) or far..' '..grown end)()";
             EXPECT_EQ(RunScript(lvm->state, code), "true") << solver << ' ' << goal;

@@ -2,6 +2,7 @@
 // of the owner, worked out apart from this code.
 #include "objs/base/tuvo_run.h"
 #include "objs/constraint/tuvo_constraint.h"
+#include "objs/object/tuvo_objectgroup.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "tests/object_fixture.h"
 #include "tests/written.h"
@@ -229,6 +230,35 @@ TEST_F(ConstraintTest, EveryKindPlacesItsOwner) {
         EXPECT_EQ(result, owner->model_matrix);
         ObjectRemoveConstraint(owner, nullptr);
     }
+}
+
+// Three things before the owner, of which two lie to its left.
+TEST_F(ConstraintTest, LooksAtGroups) {
+    run("group = scn:AddObjectGroup('group') cst, it = constrain(owner, 'track_objectgroup') it.group = group.uid"
+        " return 1");
+    ExpectNear(ConstraintEvaluate(owner->constraints[0]), kPlain);
+    ObjectGroup *group = scene.objectgroups[0];
+    struct {
+        float y, radius;
+        uint16_t priority;
+    } static const kThings[] = {{-5, 1, 1}, {5, 1, 3}, {1, 2, 1}};
+    for (auto [y, radius, priority] : kThings) {
+        Object *thing = add("thing");
+        thing->bounds.center = {10, y, 0};
+        thing->bounds.radius = radius;
+        thing->priority = priority;
+        ObjectGroupAddObject(group, thing);
+    }
+    auto expect_aim = [&](int tracking, float y) {
+        run("it.tracking = " + std::to_string(tracking) + " return 1");
+        vec3 z = Vec4ToVec3(ConstraintEvaluate(owner->constraints[0]).r2);
+        EXPECT_NEAR(z.y / z.x, y / 10, 1e-3f) << tracking;
+        EXPECT_LT(z.x, 0);
+    };
+    for (auto [tracking, y] : {std::pair(0, 0.0f), {1, 3.75f}, {2, 4.0f}, {5, 0.0f}}) expect_aim(tracking, y);
+    for (Object *thing : group->objects) thing->priority = 0;
+    expect_aim(2, 0);
+    SceneRemoveObjectGroup(&scene, nullptr);
 }
 
 // By 10 degrees about Z at first, and then half the way to each of the others.

@@ -90,8 +90,8 @@ struct DemoTest : testing::Test, TestFolder {
     void save_all(const char *precompile) {
         EXPECT_EQ(work(std::string("Lib.precompile = ") + precompile + R"(
             Lib:GetScene("orrery")
-            for _, type in ipairs{"Scene", "Material", "Shader", "Texture", "Mesh", "Skeleton", "Script", "Controller",
-                                "ParticleNetwork"} do
+            for _, type in ipairs{"Scene", "Material", "Shader", "Texture", "Cubemap", "Mesh", "Skeleton", "Script",
+                                "Controller", "ParticleNetwork", "Fracture"} do
                 type = Asset.AssetType["k" .. type]
                 for i = 0, Lib:GetAssetCount(type) - 1 do Asset.Save(Lib:GetAssetAt(type, i)) end
             end)"),
@@ -169,6 +169,59 @@ TEST_F(DemoTest, ShowsALitClockworkThatMoves) {
     EXPECT_GT(way("earth"), 100);
     EXPECT_GT(way("saturn"), 30);
     EXPECT_EQ(way("globe"), 0);
+}
+
+// A ball of brass shows the lamp and the planets: without them it looks different.
+TEST_F(DemoTest, BrassMirrorsTheLampAndThePlanets) {
+    std::istringstream printed(play(R"(
+        local scene, ball
+
+        local function look_at_ball()
+            wait_until(7)
+            local x, y = project(ball.location)
+            local colors = {}
+            for across = -150, 150, 3 do
+                for up = -150, 150, 3 do
+                    local color = Gfx:ReadPixels(x + across, y + up)
+                    colors[#colors + 1] = color.x + color.y + color.z
+                end
+            end
+            return colors
+        end
+
+        OnDisplay = coroutine.wrap(function()
+            scene = App:GetScene("orrery")
+            local mesh = scene:AddStaticMesh("ball")
+            ball = mesh.object
+            ball.visible, ball.renderlayer_mask = true, 1
+            ball.location, ball.scale = Vec3:Set(2, -3, 1.5), Vec3:Set(1, 1, 1)
+            mesh:AddLOD()
+            mesh:SetMesh(0, Lib:GetMesh("meshes/ball"))
+            mesh:SetMaterial(0, 1, 0, Lib:GetMaterial("materials/brass"))
+
+            -- All around in every frame, to wait less.
+            local probe = scene:GetObject("mirror").data.probe
+            probe.object.handler:GetThreadAt(0).enabled = false
+            for face = 0, 5 do probe:SetCapture(face, true, 0) end
+            local all = look_at_ball()
+            for _, names in ipairs{{"globe"}, {"venus", "earth", "moon", "mars", "saturn", "ring"}} do
+                for _, name in ipairs(names) do scene:GetObject(name).renderlayer_mask = -4 end
+                local changes = 0
+                for i, light in ipairs(look_at_ball()) do
+                    if math.abs(light - all[i]) > 40 then changes = changes + 1 end
+                end
+                for _, name in ipairs(names) do scene:GetObject(name).renderlayer_mask = 4 end
+                print("seen " .. changes)
+            end
+            App:Stop()
+        end))"));
+    int count = 0, changes = 0;
+    for (std::string word; printed >> word;) {
+        if (word != "seen" || !(printed >> changes)) continue;
+        EXPECT_GT(changes, 5) << count;
+        ++count;
+    }
+    EXPECT_EQ(count, 2);
 }
 
 // As text, then as the binary chunks that a project may ask for.
@@ -428,6 +481,47 @@ TEST_F(DemoTest, ThePlayerGoesToAPlanetLooksAroundAndStartsTheClockwork) {
                 testing::HasSubstr("arrived"));
 }
 
+// The player looks at Mars through the lens, in the middle of the picture. Then Venus comes before the camera.
+TEST_F(DemoTest, ALensFollowsThePlanetAndASecondCameraTakesOver) {
+    const char *watch = R"(
+        local seen = "seen:"
+        local function look()
+            local color = Gfx:ReadPixels(960, 540)
+            seen = seen .. (color.x > 1.4 * color.y and " mars" or " another")
+        end
+        OnDisplay = coroutine.wrap(function()
+            local scene = App:GetScene("orrery")
+            local mars, venus = scene:GetObject("mars"), scene:GetObject("venus")
+            local lens, camera = scene:GetObject("lens"), scene:GetObject("camera")
+            wait_until(1)
+            local x, y = project(mars.model_matrix.r3)
+            os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
+            while Vec3:Distance(lens.location, Vec4:ToVec3(mars.model_matrix.r3)) > 1 do
+                holds(1)
+                coroutine.yield()
+            end
+            for _, seconds in ipairs{3, 5, 7} do
+                wait_until(seconds)
+                wait_until(seconds)
+                look()
+            end
+            lens.visible = false -- from now on with the eye alone
+            scene:GetObject("glass").visible = false
+            for _, part in ipairs{0.3, 5} do
+                venus:Detach()
+                venus.location = Vec3:Lerp(Vec4:ToVec3(camera.model_matrix.r3), Vec4:ToVec3(mars.model_matrix.r3), part)
+                wait_until(7)
+                look()
+            end
+            print(seen)
+            App:Stop()
+        end))";
+    const char *expected = "seen: mars mars mars mars mars";
+    EXPECT_THAT(play(watch), testing::HasSubstr(expected));
+    save_all("false");
+    EXPECT_THAT(play(watch), testing::HasSubstr(expected));
+}
+
 // It sets off from (4.4, -4.4) and goes 1.5 units a second. Each time that it is looked for, it is where its
 // green back is to be seen.
 TEST_F(DemoTest, ABeetleWalksToTheLatestMarbleRoundTheOthers) {
@@ -483,6 +577,59 @@ TEST_F(DemoTest, ABeetleWalksToTheLatestMarbleRoundTheOthers) {
             App:Stop()
         end))";
     const char *expected = "seen: beetle beetle nothing beetle beside there there";
+    EXPECT_THAT(play(watch), testing::HasSubstr(expected));
+    save_all("false");
+    EXPECT_THAT(play(watch), testing::HasSubstr(expected));
+}
+
+// A marble breaks the bowl: then there is white among the blue.
+TEST_F(DemoTest, TheBowlBreaksAndIsWholeAgainOnceItIsLoaded) {
+    const char *watch = R"(
+        local scene
+        local function wait(frames, seconds)
+            for _ = 1, frames do
+                App.stats.time_scale, App.stats.app_time = 0, App.stats.app_time + seconds
+                coroutine.yield()
+            end
+        end
+
+        local function look()
+            local left, bottom = project(Vec3:Set(-2.2, -3.8, 0))
+            local right, top = project(Vec3:Set(-0.4, -2.2, 0))
+            local blue, white = 0, 0
+            for y = bottom, top, 6 do
+                for x = left, right, 6 do
+                    local color = Gfx:ReadPixels(x, y)
+                    if color.z > 40 and color.z > 1.3 * color.x then
+                        blue = blue + 1
+                    elseif color.x > 150 and color.z > 0.8 * color.x then
+                        white = white + 1
+                    end
+                end
+            end
+            return blue, white
+        end
+
+        OnDisplay = coroutine.wrap(function()
+            scene = App:GetScene("orrery")
+            wait(5, 0.1)
+            local blue, white = look()
+            local seen = "seen:" .. (blue > 150 and white < 10 and " whole" or (" %d blue %d white"):format(blue, white))
+            local x, y = project(Vec3:Set(-1.3, -3.4, 0.35))
+            os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
+            local count = scene.object_count
+            while scene.object_count == count do coroutine.yield() end
+            wait(20, 0.1)
+            blue, white = look()
+            seen = seen .. (white > 25 and " broken" or (" %d blue %d white"):format(blue, white))
+            wait(10, 0.5)
+            local before = {look()}
+            wait(2, 0.5)
+            blue, white = look()
+            print(seen .. (blue == before[1] and white == before[2] and " at rest" or " in motion"))
+            App:Stop()
+        end))";
+    const char *expected = "seen: whole broken at rest";
     EXPECT_THAT(play(watch), testing::HasSubstr(expected));
     save_all("false");
     EXPECT_THAT(play(watch), testing::HasSubstr(expected));

@@ -1,4 +1,5 @@
 #include "objs/fracture/tuvo_fracture.h"
+#include "tests/gfx.h"
 #include "tests/mesh_fixture.h"
 
 #include <map>
@@ -247,4 +248,17 @@ TEST_F(FractureCutTest, BuiltSlicesFollowTheirCutters) {
     EXPECT_EQ(matrix.r2.z, 1);
     EXPECT_EQ(matrix.r3, (vec4{1, 0, 0, 1}));
     EXPECT_EQ(run("set.selection_index = 9 fra:BuildSlices() result = set.selection_index"), "4");
+    EXPECT_EQ(run("fra:CleanSlices() result = string.format('%.1f', planes:GetScale(0).x)"), "1.1");
+}
+
+struct FractureDrawTest : GfxWindow, FractureCutTest {};
+
+TEST_F(FractureDrawTest, ChunksStayInMemoryOnceOpenGLHasThem) {
+    cut("fra.fracture_type = 3");
+    EXPECT_TRUE(AssetSave(fracture()->asset));
+    FractureFree(fracture());
+    Mesh *chunk = FractureNeedChunks(fracture())[0]->mesh;
+    MeshBindLOD(chunk, 0);
+    EXPECT_TRUE(chunk->vertex_buffer);
+    EXPECT_TRUE(chunk->geometry.packed.data && chunk->geometry.lods[0].elements.data);
 }

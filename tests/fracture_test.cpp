@@ -92,6 +92,15 @@ set.core_mesh=7
     EXPECT_EQ(fracture()->mesh->asset->links, 1u);
 }
 
+TEST_F(FractureTest, LoadsMorePointsThanAFunctionHolds) {
+    run(R"(
+        fra.fracture_type = 1 set.voronoi.point_count = 65535
+        for i = 0, 65534 do set.voronoi:SetPoint(i, Vec3:Set(i / 4, i / 4 + 0.05, i / 4 + 0.1)) end)");
+    save();
+    unload();
+    EXPECT_EQ(run("result = Lib:GetFracture(8).settings.voronoi:GetPoint(65534).x"), "16383.5");
+}
+
 TEST_F(FractureTest, ChunksAreSavedOnceTheyChange) {
     run("fra:SetMesh(Lib:GetMesh(7)) chunks(3)");
     save();

@@ -4,7 +4,7 @@
 #include "objs/fracture/tuvo_fracturedmesh.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/physics/tuvo_world.h"
-#include "objs/scene/tuvo_sceneray.h"
+#include "objs/sensor/tuvo_sceneray.h"
 #include "tests/bricks.h"
 #include "tests/scene_fixture.h"
 #include "tests/script.h"

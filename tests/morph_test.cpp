@@ -3,7 +3,7 @@
 #include "objs/mesh/tuvo_morphtarget.h"
 #include "objs/mesh/tuvo_staticmesh.h"
 #include "objs/mesh/tuvo_surface.h"
-#include "objs/scene/tuvo_sceneray.h"
+#include "objs/sensor/tuvo_sceneray.h"
 #include "tests/scene_fixture.h"
 #include "tests/written.h"
 

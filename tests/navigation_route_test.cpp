@@ -80,3 +80,53 @@ TEST_F(RouteTest, ComesBackAsItWasSaved) {
     run("scn:RemoveObject(nil,false) " + saved + " _G.copy=scn:GetObjectAt(scn.object_count-1).data.route");
     ExpectScripts({{"copy.pathfinding.flags", "18"}, {"copy.length", "16"}, {"copy:BuildPath()", "true"}});
 }
+
+TEST_F(RouteTest, LeadsWhoFollowsIt) {
+    run(R"(
+        start.location = Vec3:Set(0, 0, 0)
+        start:Update(false, true)
+        Lib:AddAsset('way', Asset.AssetType.kPath)
+        way = Path.New('way')
+        function lead(...)
+            Path.SetData(way, ('\0'):rep(6 * select('#', ...)), 6 * select('#', ...))
+            for i = 1, select('#', ...), 2 do
+                way:SetPointAt((i - 1) / 2, Vec3:Set(select(i, ...), select(i + 1, ...), 0))
+            end
+            route:SetPath(way)
+        end
+        owner = scn:AddEmpty('owner') and scn:GetObject('owner')
+        owner.visible = true
+        function follow(kind, member)
+            owner:RemoveConstraint(nil)
+            cst = owner:AddConstraint('follow', Constraint.ConstraintType[kind])
+            cst.enabled, it = true, cst.data[member]
+            it.target = start.uid
+        end
+        function place(x, y, z)
+            owner.location = Vec3:Set(x, y, z)
+            owner:Update(false, true)
+            local at = owner.model_matrix.r3
+            return ('%.3f,%.3f,%.3f'):format(at.x, at.y, at.z)
+        end
+        follow('kFollowRoute', 'follow_route'))");
+    ExpectScripts({
+        {"place(3,4,5)", "3.000,4.000,5.000"}, // it leads nowhere yet
+        {"lead(0,0, 10,0, 10,10) or place(3,4,5)", "0.000,0.000,0.000"},
+        {"return (function() it.interpolation = 0.25 return place(3,4,5) end)()", "5.000,0.000,0.000"},
+        {"cst:Evaluate() and owner.acceleration.x", "-5"}, // the last step, though it stands still now
+        {"return (function() it.interpolation = 1.5 return place(3,4,5) end)()", "10.000,10.000,0.000"},
+        {"follow('kFollowRail', 'follow_rail') or place(3,4,5)", "3.000,0.000,0.000"},
+        {"lead(-5,-5, 5,-5, 5,5, -5,5, -5,-5)", "nil"},
+        {"follow('kFollowLimits', 'follow_limits') or place(3,4,0)", "2.559,4.265,0.000"},
+        {"place(8,1,0)", "5.000,1.000,0.000"},
+        {"return (function() it.weight = 0 return place(-20,0,0) end)()", "-5.000,0.000,0.000"},
+        {"return (function() it.target = owner.uid return place(-20,0,0) end)()", "-20.000,0.000,0.000"},
+        // All in one place, which then is the way.
+        {"lead(7,7, 7,7, 7,7)", "nil"},
+        {"follow('kFollowRoute', 'follow_route') or place(3,4,5)", "7.000,7.000,0.000"},
+        {"follow('kFollowRail', 'follow_rail') or place(3,4,5)", "7.000,7.000,0.000"},
+        {"follow('kFollowLimits', 'follow_limits') or place(3,4,5)", "7.000,7.000,0.000"},
+        // One that plans its way keeps them within it, too, though it has no target.
+        {"return (function() plan() it.weight = 0 return place(30,0,0) end)()", "8.000,0.000,0.000"},
+    });
+}

@@ -5,6 +5,7 @@
 #include "tests/app_fixture.h"
 #include "tests/diagnostics.h"
 #include "tests/folder.h"
+#include "tests/package_writer.h"
 
 namespace fs = std::filesystem;
 
@@ -15,7 +16,7 @@ struct ObjectGridTest : TestFolder, AppTest {
         write("level@7.scn", "Scene.New('level').active = true");
         LibOpen(".", 0);
         lib->async_time = 1'000'000; // on a busy machine too
-        dbg_state = &diagnostics;    // errors are reported and don't end the process
+        dbg_state = &diagnostics;
         get(R"(
             App:LoadScene('level', false)
             function look()
@@ -197,6 +198,34 @@ TEST_F(ObjectGridTest, ComesBackWithItsScene) {
     get("go(25, 5)");
     EXPECT_EQ(there(), "b");
     EXPECT_EQ(log().substr(reports), "");
+}
+
+TEST_F(ObjectGridTest, StreamsFromAPackage) {
+    get(R"(grid:Build(0, 10) add('a', 15, 5)
+           grid:SetViewer(eye, ObjectGrid.ViewerMethod.kGlobe, 0, 0, 1) go(95, 5))");
+    frames();
+    EXPECT_TRUE(AssetSave(LibGetScene("level")->asset));
+    PackageWriter writer;
+    for (const char *name : {".conf", "level@7.scn"}) writer.add(name, read(name));
+    std::string object = fs::directory_iterator(".42")->path();
+    writer.add(object, read(object));
+    get("App:UnloadScene('level')");
+    fs::remove_all(".42");
+    writer.store("packed.tvb");
+    ASSERT_EQ(LibOpen("packed.tvb", 0), kLibOpened) << lib->fault;
+    get("App:LoadScene('level', false) look() go(15, 5)");
+    EXPECT_EQ(there(), "a");
+    get("b = add('b', 15, 5) go(95, 5)");
+    EXPECT_EQ(there(), "b") << "no file of its own is in the package";
+}
+
+// More than one function of saved text can number.
+TEST_F(ObjectGridTest, SavesManyCells) {
+    get(R"(grid:AllocObjectCell(0, 10, 100000)
+           for i = 0, 99999 do ObjectGrid.SetObjectCellData(grid, i, i, -i, 0, '\1\0\0\0', 4) end)");
+    EXPECT_TRUE(AssetSave(LibGetScene("level")->asset));
+    get("App:UnloadScene('level') App:LoadScene('level', false) look()");
+    EXPECT_EQ(get("return grid.cell_count, cell(99999, -99999):ContainObject(1)"), "100000 true");
 }
 
 TEST_F(ObjectGridTest, StreamsMembersBelowMembersWithTheTopmost) {

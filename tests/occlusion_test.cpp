@@ -50,11 +50,49 @@ TEST_F(OcclusionTest, HidesFromBehindOnlyWhenDoubleSided) {
     EXPECT_EQ(settle(), "..../..../...g/....");
 }
 
-// A room whose box reaches behind the eye.
+// A layer before has drawn a wall, in front of everything but the square "b".
+TEST_F(OcclusionTest, LeavesThePictureOfTheLayersBefore) {
+    run(R"(front = scn:AddRenderLayer('front', 2) scn.renderlayer_mask = 3
+           scn:SetRenderLayerIndex(front, 0) front:SetCamera(eye)
+           a:SetMaterial(0, 1, 0, green)
+           screen = shape('screen', 0, 0, red)
+           screen:SetMaterial(0, 2, 0, red)
+           screen.object.renderlayer_mask = 2
+           screen.object.scale = Vec3:Set(8, 8, 1)
+           screen.object.location = Vec3:Set(0, 0, -0.2)
+           b.object.location = Vec3:Set(0.75, 0, -0.5)
+           wall.object.location = Vec3:Set(0, 0, 0.9))");
+    GfxEnable("kDepthTest");
+    settle();
+    GfxClear(2);
+    EXPECT_EQ(draw(), "rrrr/rrrr/rrrg/rrrr");
+}
+
+// As if somebody had made the occluder from a copy of what is seen.
+TEST_F(OcclusionTest, HidesNothingOfItsOwnShape) {
+    run(R"(wall.object.basis_matrix = a.object.basis_matrix)");
+    EXPECT_EQ(settle(), "..../..../r..g/....");
+}
+
+// The floor of a room reaches from behind the eye to a wall that is right before it.
 TEST_F(OcclusionTest, NeverHidesWhatTheViewBeginsIn) {
-    run(R"(room = scn:AddStaticMesh('room') room:AddLOD() room:SetMesh(0, square)
-           show(room, -0.75, 0, red) room.object.rotation = Vec4:Set(0, 80, 0, 0)
-           room.object.scale = Vec3:Set(40, 1, 1) a.object.visible = false)");
+    run(R"(Lib:AddAsset('floor', Asset.AssetType.kMesh)
+           floor = Mesh.New('floor')
+           local geo = floor.geometry
+           geo:AllocVertexArray(4, false, false, false, 0, false, 0)
+           geo:AllocPrimitives(1, 6)
+           geo:SetPrimitive(0, 'all', 4, 6)
+           geo.element_array = {0, 1, 2, 0, 2, 3}
+           local vertices = geo.vertex_array
+           for i, place in ipairs{{-2, -2, -3}, {2, -2, -3}, {2, 2, 0.5}, {-2, 2, 0.5}} do
+               vertices[i].position = Vec3:Set(unpack(place))
+           end
+           geo.vertex_array = vertices
+           geo:CalculateLocalBounds()
+           geo:BuildVertexData()
+           room = scn:AddStaticMesh('room') room:AddLOD() room:SetMesh(0, floor) show(room, 0, 0, red)
+           wall.object.location = Vec3:Set(0, 0, -0.9) wall.object.scale = Vec3:Set(9, 9, 1)
+           a.object.visible, b.object.visible = false, false)");
     std::string before = draw();
     EXPECT_NE(before.find('r'), std::string::npos) << before;
     EXPECT_EQ(settle(), before);

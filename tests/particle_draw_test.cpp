@@ -2,7 +2,7 @@
 
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/scene/tuvo_entity.h"
-#include "objs/scene/tuvo_sceneray.h"
+#include "objs/sensor/tuvo_sceneray.h"
 
 // Particles in the middle of the view, drawn in the colour that they have.
 struct ParticlePicture : ParticleDrawTest {

@@ -87,13 +87,6 @@ TEST_F(SceneDrawTest, TellsObjectsAndMaterials) {
 TEST_F(SceneDrawTest, ScriptsSeeWhatDraws) {
     run(R"(
         heard = ''
-        function attach(handler, name, code)
-            Lib:AddAsset(name, Asset.AssetType.kScript)
-            local scr = Script.New(name)
-            scr.source:SetData(code, 0)
-            scr:Build()
-            handler:AddThread(nil):SetScript(scr)
-        end
         shape('a', -.75, .75, red)
         attach(red.handler, 'paint', [[function OnDraw()
             _G.heard = _G.heard .. event.object.name .. event.material_pass .. event.lod_index

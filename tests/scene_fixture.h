@@ -55,6 +55,7 @@ struct SceneTest : LibTest, SceneListener {
 // axis.
 //     paint('a', 'vec4(1,0,0,1)')  a material that gives this colour
 //     shape('a', x, y, red)        a square, 0.5 wide, of the material
+//     attach(handler, 'b', code)   a script that hears its events
 struct SceneDrawTest : MaterialTest, SceneListener {
     SceneDrawTest() {
         run(R"(
@@ -97,6 +98,13 @@ struct SceneDrawTest : MaterialTest, SceneListener {
                 mesh:AddLOD()
                 mesh:SetMesh(0, square)
                 return show(mesh, x, y, mtl)
+            end
+            function attach(handler, name, code)
+                Lib:AddAsset(name, Asset.AssetType.kScript)
+                local scr = Script.New(name)
+                scr.source:SetData(code, 0)
+                scr:Build()
+                handler:AddThread(nil):SetScript(scr)
             end)");
         look();
         ObjectSetBasis(camera->object, mat4_identity());

@@ -1,5 +1,5 @@
 #include "objs/mesh/tuvo_staticmesh.h"
-#include "objs/scene/tuvo_sceneray.h"
+#include "objs/sensor/tuvo_sceneray.h"
 #include "tests/scene_fixture.h"
 
 // Rays run along -Z, from 10 above the scene's middle to 10 below it.

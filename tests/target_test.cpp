@@ -33,13 +33,6 @@ struct TargetTest : SceneDrawTest {
                 mesh.object.renderlayer_mask = 2
                 return mesh
             end
-            function attach(handler, name, code)
-                Lib:AddAsset(name, Asset.AssetType.kScript)
-                local scr = Script.New(name)
-                scr.source:SetData(code, 0)
-                scr:Build()
-                handler:AddThread(nil):SetScript(scr)
-            end
             attach(film.object.handler, 'clear', [[function OnDraw()
                 if event.renderlayer.name == 'filmed' then Gfx:Clear(1) end
             end]]))");
@@ -182,6 +175,16 @@ TEST_F(TargetTest, CopiesFromTheWindowAndFromOthers) {
     run("assert(other:BlitBegin()) assert(other:Blit(target,1,0,0,true)) other:BlitEnd() other:ReadPixels(copy)");
     EXPECT_EQ(run("result=copy.texmap:GetByte((6*8+2)*4+1)..' '..copy.texmap:GetByte(1)"), "255 0");
     GfxBindFramebuffer(GL_FRAMEBUFFER, 0);
+    expect_no_error();
+}
+
+TEST_F(TargetTest, ALayerComputesWhatAScreenShows) {
+    if (!gfx->compute) GTEST_SKIP() << "OpenGL has no compute shaders here.";
+    run("painted=new(nil,4,1,1,4,0) sha=Shader.New(nil,Shader.ShaderType.kCompute)"
+        "set(sha.fragment_shader,'void main() { gl_FragData[0]=vec4(step(8.0,gl_FragCoord.x),1.0,0.0,1.0); }')"
+        "sha:SetStorage(0,painted,false) sha:SetStorageSize(16,16,true)"
+        "filmed:SetCamera(nil) filmed:SetMaterial(material(nil,sha)) shown:SetTexture(0,painted)");
+    EXPECT_EQ(draw(), "..../.gy./.gy./....") << log();
     expect_no_error();
 }
 

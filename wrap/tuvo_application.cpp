@@ -43,6 +43,8 @@ static const ScriptMember kAppEvent[] = {
     reference("renderlayer", &AppEvent::renderlayer),
     reference("camera", &AppEvent::camera),
     reference("object", &AppEvent::object),
+    reference("actor", &AppEvent::actor),
+    reference("sensor", &AppEvent::sensor),
     number("lod_index", &AppEvent::lod_index, kReadOnly),
     number("face", &AppEvent::face, kReadOnly),
     reference("material", &AppEvent::material),

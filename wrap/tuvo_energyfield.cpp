@@ -5,14 +5,6 @@ static int get_field_type(EnergyField *field) { return field->object->data.subki
 
 template <int Axis> static Track *get_tunnel_track(EnergyField *field) { return field->tunnel_tracks[Axis]; }
 
-static const char *get_filter(EnergyField *field) { return field->filter; }
-static void set_filter(EnergyField *field, const char *filter) {
-    utils_copy_text(field->filter, filter ? filter : "");
-}
-static void write_filter(const EnergyField *field, LuaText *text) {
-    LuaTextMembers(text, "efd", {{"filter", field->filter}});
-}
-
 static void write_tunnel(const EnergyField *field, LuaText *text) {
     if (field->object->data.subkind != kTunnel) return;
     for (size_t axis = std::size(field->tunnel_tracks); axis-- > 0;) {
@@ -40,7 +32,7 @@ static const ScriptMember kEnergyField[] = {
     number("strength", &EnergyField::strength).saved(),
     number("influence", &EnergyField::influence).saved(),
     number("tunnel_resolution", &EnergyField::tunnel_resolution).saved(),
-    property("filter", "char *", get_filter, set_filter).saved(write_filter),
+    text("filter", &EnergyField::filter, kReadWrite).expects("char *").saved(),
     method("SetTunnelTrack", EnergyFieldSetTunnelTrack).expects("unsigned char const,").saved(write_tunnel),
     method("SetBoundsType", EnergyFieldSetBoundsType).expects("CollisionBounds const").saved(write_shape),
     view("shape", &EnergyField::shape, kReadOnly),

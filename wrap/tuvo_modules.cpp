@@ -86,11 +86,14 @@ extern const ScriptModule kParticleModifierModule;
 extern const ScriptModule kParticleNetworkModule;
 extern const ScriptModule kParticlesModule;
 extern const ScriptModule kParticleSystemModule;
+extern const ScriptModule kPathModule;
 extern const ScriptModule kPhysicMaterialModule;
 extern const ScriptModule kPhysicObjectModule;
 extern const ScriptModule kPinConstraintModule;
 extern const ScriptModule kPoseModule;
 extern const ScriptModule kProbeModule;
+extern const ScriptModule kRayModule;
+extern const ScriptModule kRegionModule;
 extern const ScriptModule kRenderLayerModule;
 extern const ScriptModule kRigidBodyModule;
 extern const ScriptModule kRigidConstraintModule;
@@ -98,6 +101,7 @@ extern const ScriptModule kRouteModule;
 extern const ScriptModule kSamplerModule;
 extern const ScriptModule kSceneModule;
 extern const ScriptModule kScriptModule;
+extern const ScriptModule kSensorModule;
 extern const ScriptModule kSequenceModule;
 extern const ScriptModule kShaderModule;
 extern const ScriptModule kShardModule;
@@ -220,6 +224,10 @@ std::span<const ScriptModule *const> ScriptModules() {
         &kZoneModule,
         &kConnectionModule,
         &kRouteModule,
+        &kPathModule,
+        &kSensorModule,
+        &kRegionModule,
+        &kRayModule,
         &kActionLayerModule,
         &kActionClipModule,
         &kClipGroupModule,

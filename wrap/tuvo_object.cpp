@@ -3,6 +3,8 @@
 #include "objs/object/tuvo_objectshape.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_objectupdate.h"
+#include "objs/object/tuvo_scenetree.h"
+#include "objs/sensor/tuvo_sensor.h"
 #include "wrap/tuvo_adders.h"
 #include "wrap/tuvo_constraints.h"
 #include "wrap/tuvo_transform.h"
@@ -52,12 +54,23 @@ static const ScriptMember kObjectData[] = {
 
 using Adders = ObjectAdders<ObjectAddAttachment>;
 using Attachments = Listed<&Object::attachments>;
+using Sensors = Listed<&Object::sensors>;
 using Variables = VariableAccess<Object>;
 
 static const char *get_name(Object *object) { return object->name; }
 
 static bool attach(Object *object, Object *parent, Bone *bone) {
     return parent ? ObjectAttach(object, parent, bone) : ObjectDetach(object);
+}
+
+// Who reads it may write into it.
+static ScriptMember model_matrix() {
+    ScriptMember row = script_with_setter(view("model_matrix", &Object::model_matrix), ObjectSetModel);
+    row.read = [](const ScriptAccessCall &call) {
+        ObjectReportPlace(static_cast<Object *>(call.record));
+        script_push_part(call, &call.field<mat4>());
+    };
+    return row.expects("mat4 *");
 }
 
 static constexpr uint32_t kPassing = kObjectGridViewer | kObjectCreated | kObjectDetachFirst | kObjectRemoved;
@@ -78,6 +91,7 @@ static const std::vector<ScriptMember> kOwn = Adders::add_methods(Variables::add
         view("animation", &Object::animation, kReadOnly),
         count("attachment_count", &Object::attachments),
         count("variable_count", &Object::variables),
+        count("sensor_count", &Object::sensors),
         copy("acceleration", &Object::acceleration),
         property("name", "char *", get_name, ObjectRename),
         bit<kObjectSticky>("sticky", &Object::flags),
@@ -90,7 +104,7 @@ static const std::vector<ScriptMember> kOwn = Adders::add_methods(Variables::add
         script_with_setter(view("basis_matrix", at(&Object::transform, &Transform::basis_matrix)),
                            ObjectSetBasis)
             .expects("mat4 *"),
-        view("model_matrix", &Object::model_matrix),
+        model_matrix(),
         number("uid", &Object::uid, kReadOnly),
 
         method("MoveToScene", ObjectMoveToScene),
@@ -113,6 +127,14 @@ static const std::vector<ScriptMember> kOwn = Adders::add_methods(Variables::add
         method("GetVariableAt", Variables::get),
         method("RemoveVariable", ObjectRemoveVariable),
         method("RemoveVariableAt", Variables::remove<ObjectRemoveVariable>),
+        method("AddSensor", ObjectAddSensor),
+        method("GetSensor", Sensors::find),
+        method("GetSensorAt", Sensors::get),
+        method("GetSensorIndex", Sensors::index),
+        method("SetSensorIndex", Sensors::set_index).expects(",unsigned char const"),
+        method("RemoveSensor", ObjectRemoveSensor),
+        method("RemoveSensorAt", Sensors::remove<ObjectRemoveSensor>),
+        method("SwapSensors", Sensors::swap),
         method("DetectRootLoop", ObjectDetectRootLoop),
         method("Attach", attach),
         method("Detach", ObjectDetach),

@@ -1,26 +1,23 @@
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/object/tuvo_objectkind.h"
-#include "objs/scene/tuvo_sceneray.h"
+#include "objs/sensor/tuvo_sceneray.h"
 
 static const char *get_name(RenderLayer *layer) { return layer->name; }
-
-static void set_camera(RenderLayer *layer, Camera *camera) {
-    layer->camera = camera;
-    layer->place = nullptr;
-}
 
 static const ScriptMember kRenderLayer[] = {
     reference("scene", &RenderLayer::scene),
     flags("occlusion_mask", &RenderLayer::occlusion_mask).saved(),
     reference("camera", &RenderLayer::camera).saved(RenderLayerWriteCamera),
+    reference("sensor", &RenderLayer::sensor),
     reference("material", &RenderLayer::material).saved(RenderLayerWriteMaterial),
     number("sorting_method", &RenderLayer::sorting_method).expects("SortingMethod").saved(),
     number("cap", &RenderLayer::cap),
     property("name", "char *", get_name, RenderLayerSetName),
     number("uid", &RenderLayer::uid, kReadOnly).records(ScriptMember::kNever),
 
-    method("SetCamera", set_camera),
+    method("SetCamera", RenderLayerSetCamera),
+    method("SetSensor", RenderLayerSetSensor),
     method("SetMaterial", [](RenderLayer *layer, Material *material) { layer->material = material; }),
 };
 

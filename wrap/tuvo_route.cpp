@@ -4,11 +4,13 @@
 static const ScriptMember kRoute[] = {
     number("length", &Route::length).saved(),
     reference("object", &Route::object),
+    reference("path", &Route::path),
     reference("pathfinding", &Route::pathfinding),
     property(
         "route_type", "RouteType", +[](Route *route) { return route->object->data.subkind; },
         RouteSetRouteType),
 
+    method("SetPath", [](Route *route, Path *path) { RouteSetPath(route, path); }),
     method("BuildPath", RouteBuildPath),
     method("GetClosestPoint", RouteGetClosestPoint),
     method("GetClosestPointIndex", RouteGetClosestPointIndex),

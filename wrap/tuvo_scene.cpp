@@ -5,17 +5,17 @@
 #include "objs/object/tuvo_objectgroup.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/scene/tuvo_entity.h"
-#include "objs/scene/tuvo_sceneray.h"
+#include "objs/sensor/tuvo_sceneray.h"
 #include "objs/sound/tuvo_audiopreset.h"
 #include "objs/sound/tuvo_soundgroup.h"
 #include "wrap/tuvo_adders.h"
-#include "wrap/tuvo_listed.h"
+#include "wrap/tuvo_subsceneaccess.h"
 
 using AudioPresets = Listed<&Scene::audiopresets>;
 using Layers = Listed<&Scene::renderlayers>;
 using ObjectGroups = Listed<&Scene::objectgroups>;
 using SoundGroups = Listed<&Scene::soundgroups>;
-using SubScenes = Listed<&Scene::subscenes>;
+using SubScenes = SubSceneAccess<&Scene::subscenes>;
 using Variables = Listed<&Scene::variables>;
 
 static Object *add_entity(Scene *scene, const Entity *entity, const mat4 &place) {
@@ -27,14 +27,8 @@ static bool remove_object_at(Scene *scene, int index, bool detach) {
            SceneRemoveObject(scene, index < 0 ? nullptr : scene->objects[size_t(index)], detach);
 }
 
-static Asset *get_subscene(Scene *scene, uint8_t index) {
-    const SubScene *slot = SubScenes::get(scene, index);
-    return slot ? slot->asset : RefOf<Asset>();
-}
-
-static bool set_subscene_index(Scene *scene, Asset *asset, uint8_t index) {
-    int64_t from = SceneGetSubSceneIndex(scene, asset);
-    return from >= 0 && SubScenes::set_index(scene, scene->subscenes[size_t(from)], index);
+static bool remove_subscene(Scene *scene, int index, bool force) {
+    return SubSceneRemove(&scene->subscenes, index, force);
 }
 
 static const std::vector<ScriptMember> kScene = ObjectAdders<SceneAddObject>::add_methods({
@@ -69,12 +63,12 @@ static const std::vector<ScriptMember> kScene = ObjectAdders<SceneAddObject>::ad
     method("RemoveRenderLayer", SceneRemoveRenderLayer),
     method("RemoveRenderLayerAt", Layers::remove<SceneRemoveRenderLayer>),
     method("SwapRenderLayers", Layers::swap),
-    method("AddSubScene", SceneAddSubScene),
-    method("GetSubScene", get_subscene).expects("unsigned char const"),
+    method("AddSubScene", SubScenes::add),
+    method("GetSubScene", SubScenes::get).expects("unsigned char const"),
     method("SetSubScene", SceneSetSubScene).expects("unsigned char const,,"),
-    method("GetSubSceneIndex", SceneGetSubSceneIndex),
-    method("SetSubSceneIndex", set_subscene_index).expects(",unsigned char const"),
-    method("RemoveSubScene", SceneRemoveSubScene).expects("int const,"),
+    method("GetSubSceneIndex", SubScenes::index),
+    method("SetSubSceneIndex", SubScenes::set_index).expects(",unsigned char const"),
+    method("RemoveSubScene", remove_subscene).expects("int const,"),
     method("SwapSubScenes", SubScenes::swap),
     method("AddObjectGroup", SceneAddObjectGroup),
     method("GetObjectGroup", ObjectGroups::find),

@@ -6,6 +6,7 @@
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/sensor/tuvo_ray.h"
 
 // A lens, and where it stands.
 struct Shot {
@@ -38,10 +39,16 @@ static Camera *find_other_camera(const Scene &scene, Strip *strip, StripBlend::S
     return find_camera(scene, StripGetData<StripDirector>(neighbour)->camera);
 }
 
+// The strip's own camera gives way when something comes before it.
+static Camera *find_own_camera(const Scene &scene, Strip *strip) {
+    Camera *camera = find_camera(scene, StripGetData<StripDirector>(strip)->camera);
+    return camera && CameraHasHitRay(camera) ? CameraGetChildCamera(camera) : camera;
+}
+
 static Shot get_shot(const Scene &scene, Strip *strip) {
     StripGroup *group = strip->data.group;
     float time = group->playback_time;
-    Camera *camera = find_camera(scene, StripGetData<StripDirector>(strip)->camera);
+    Camera *camera = find_own_camera(scene, strip);
     Camera *main = find_camera(scene, StripGetData<StripGroupDirector>(group)->main_camera);
     StripBlend blend = StripGetBlend(*strip, time);
     Camera *other = blend.side ? find_other_camera(scene, strip, blend.side, main) : nullptr;

@@ -4,6 +4,7 @@
 
 #include "objs/app/tuvo_app.h"
 #include "objs/app/tuvo_scenelist.h"
+#include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_scope.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/object/tuvo_objectgrid.h"
@@ -123,6 +124,16 @@ static void queue_object(ObjectGroup *group, uint32_t uid, bool unload) {
 void app_queue_object_load(ObjectGroup *group, uint32_t uid) { queue_object(group, uid, false); }
 void app_queue_object_unload(ObjectGroup *group, uint32_t uid) { queue_object(group, uid, true); }
 
+static bool has_file(const AppRequest &request, const ObjectGroup &group) {
+    std::string file = ObjectFileName(request.group_uid, request.uid);
+    if (lib_file_exists(file.c_str())) return true;
+    LogPrint(
+        "An object of the group \"%s\" is missing: bring \"%s\" back, or call RemoveMissingObjects of the "
+        "group's grid.\n",
+        group.name, file.c_str());
+    return false;
+}
+
 // The group may end between two slices, with its scene.
 static Progress load_object(AppRequest *request) {
     ObjectGroup *group = request->group;
@@ -132,8 +143,8 @@ static Progress load_object(AppRequest *request) {
     }
     if (!request->has_joined) {
         ObjectNeed need = ObjectGridGetNeed(*group, request->uid);
-        if (need != ObjectNeed::kLoad)
-            return need == ObjectNeed::kPurge ? Progress::kRefused : Progress::kDone;
+        if (need == ObjectNeed::kPurge) return Progress::kRefused;
+        if (need != ObjectNeed::kLoad || !has_file(*request, *group)) return Progress::kDone;
     }
     SceneBuild build(group->scene);
     Holding target(&scene_object_target, request->has_joined ? RefOf<Scene>() : RefOf<Scene>(group->scene));

@@ -102,8 +102,8 @@ static bool unload(Scene *scene) {
     return true;
 }
 
-void AppLoadSubScene(Asset *asset) {
-    if (app) load(asset, false);
+void AppLoadSubScene(Asset *asset, bool asynchronous) {
+    if (app) load(asset, asynchronous);
 }
 
 void AppUnloadSubScene(Scene *scene) {

@@ -9,6 +9,7 @@
 struct Action;
 struct ActionClip;
 struct ActionController;
+struct Actor;
 struct Camera;
 struct Channel;
 struct Collider;
@@ -20,6 +21,7 @@ struct PhysicMaterial;
 struct PhysicObject;
 struct RenderLayer;
 struct Scene;
+struct Sensor;
 struct Sequence;
 struct Strip;
 struct Video;
@@ -80,6 +82,8 @@ struct WorldContact {
 // What an event is about: nothing between events.
 struct EventRecords {
     RefOf<Object> object;
+    RefOf<Sensor> sensor;
+    RefOf<Actor> actor;       // that a region tells of
     RefOf<Material> material; // that draws
     RefOf<ParticleEmitter> particleemitter;
     RefOf<Particles> particles; // of the emitter, where it plays

@@ -2,6 +2,7 @@
 // the last two.
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 
 inline constexpr float kRelease = 2022.3f;
@@ -25,5 +26,13 @@ struct AppRun {
 };
 
 extern AppRun app_run;
+
+// Whether what happens that often a second is due again; 0 for always.
+inline bool AppIsDue(uint8_t fps, float last_time) {
+    float interval = fps ? 1 / float(fps) : 0;
+    return !(interval > std::fabs(app_run.stats.app_time - last_time));
+}
+
+inline constexpr float kNoTime = -1e9f; // of what hasn't happened yet
 
 inline bool AppIsRunning() { return app_run.state == kPlay || app_run.state == kStep; }

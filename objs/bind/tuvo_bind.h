@@ -60,10 +60,10 @@ struct ScriptMember {
     void (*setter)() = nullptr;                           // or a method's function
     void (*read)(const ScriptAccessCall &call) = nullptr; // pushes one value
     bool (*write)(const ScriptAccessCall &call,
-                  int value_index) = nullptr;                        // false when the value doesn't fit
+                  int value_index) = nullptr; // false when the value doesn't fit
     bool (*store)(const ScriptAccessCall &call, int value_index) = nullptr; // write, in front of then()
-    int (*call)(lua_State *L, const ScriptMethod *method) = nullptr; // methods only
-    std::span<const ScriptArgument> arguments;                       // a setter's one, a method's all
+    int (*call)(lua_State *L, const ScriptMethod *method) = nullptr;        // methods only
+    std::span<const ScriptArgument> arguments;                              // a setter's one, a method's all
     const ScriptType *type = nullptr;
     void (*rewrite)(const ScriptMember &row, void *value) = nullptr; // live members: to the setter once more
     const char *expected = nullptr; // replaces the derived type texts in messages; ',' between a method's
@@ -415,7 +415,7 @@ ScriptMember bit(const char *name, Where where, ScriptAccess access = kReadWrite
     return row;
 }
 
-// A fixed text field. What doesn't fit is cut.
+// A text field. What is too long for it is cut.
 template <class Where> ScriptMember text(const char *name, Where where, ScriptAccess access = kReadOnly) {
     using Field = typename script_field<Where>::type;
     ScriptMember row = script_writable<const char *>(script_row(name, where), access);
@@ -424,12 +424,14 @@ template <class Where> ScriptMember text(const char *name, Where where, ScriptAc
         const char *text = saving.field<Field>();
         script_save(saving, text);
     };
-    row.write = [](const ScriptAccessCall &call, int value_index) {
-        std::string_view value;
-        if (!ScriptPass<std::string_view>::take(call.L, value_index, call.options, &value)) return false;
-        utils_copy_text(call.field<Field>(), value);
-        return true;
-    };
+    if constexpr (std::is_array_v<Field>) { // others are for kReadOnly
+        row.write = [](const ScriptAccessCall &call, int value_index) {
+            std::string_view value;
+            if (!ScriptPass<std::string_view>::take(call.L, value_index, call.options, &value)) return false;
+            utils_copy_text(call.field<Field>(), value);
+            return true;
+        };
+    }
     return row;
 }
 

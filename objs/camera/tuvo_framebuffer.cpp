@@ -275,7 +275,7 @@ static void discard(const FrameBuffer &target) {
     each_attachment(target, [&](GLenum point, const FrameBufferAttachment &slot) {
         if (slot.discard) points.push_back(point);
     });
-    if (points.empty() || !glInvalidateFramebuffer) return;
+    if (points.empty()) return;
     ProfilerCall("GfxInvalidateFramebuffer", glInvalidateFramebuffer, GL_FRAMEBUFFER, GLsizei(points.size()),
                  points.data());
 }

@@ -44,12 +44,34 @@ bool SceneRemoveRenderLayer(Scene *scene, RenderLayer *layer) {
     return ListFree(&scene->renderlayers, layer, RenderLayerFree);
 }
 
-// What left the scene leaves the lists of its layers too: at once, or after the loops that are at work.
+void RenderLayerSetCamera(RenderLayer *layer, Camera *camera) {
+    if (camera != layer->camera) layer->sensor = nullptr;
+    layer->camera = camera;
+    layer->place = nullptr;
+}
+
+bool RenderLayerSetSensor(RenderLayer *layer, Sensor *sensor) {
+    bool fits = !sensor || !layer->camera || ListIndex(layer->camera->object->sensors, sensor) >= 0;
+    layer->sensor = fits ? sensor : nullptr;
+    return fits;
+}
+
+// Sensors may find objects of other scenes.
+static bool is_outdated(const RenderLayer &layer, const Object &object) {
+    return !object.scene || (object.scene != layer.scene && !layer.sensor);
+}
+
+// What left the scene leaves the lists of the layers too: at once, or after the loops that are at work.
 static void clean_renderlists(void *record) {
     Scene *scene = static_cast<Scene *>(record);
     scene->has_stale_renderlists = false;
-    for (RenderLayer *layer : scene->renderlayers) {
-        std::erase_if(layer->renderlist, [&](const RenderItem &item) { return item.object->scene != scene; });
+    auto clean = [](const Scene &shown) {
+        for (RenderLayer *layer : shown.renderlayers)
+            std::erase_if(layer->renderlist, [&](auto &item) { return is_outdated(*layer, *item.object); });
+    };
+    clean(*scene);
+    for (const Scene *other : AppGetScenes()) {
+        if (other != scene) clean(*other);
     }
 }
 

@@ -3,21 +3,12 @@
 #pragma once
 
 #include "objs/camera/tuvo_camera.h"
+#include "objs/camera/tuvo_sorting.h"
 #include "objs/material/tuvo_material.h"
 
 #include <unordered_map>
 
 struct RenderLayer;
-
-enum SortingMethod : int32_t {
-    kRenderList, // the scene's order
-    kBackToFront,
-    kFrontToBack,
-    kGeometricData, // by the buffer of their vertices
-    kVolume,        // the largest first
-    kPriority,      // the highest first
-    kBlit,          // what the layer before drew, in its order
-};
 
 // What a layer draws of an object. It doesn't last longer than the layer's next draw: the object is asked
 // again for what it shows.
@@ -56,7 +47,8 @@ struct RenderLayer : Named {
     int32_t cap = 0;
     uint32_t occlusion_mask = 0;
     RefOf<Camera> camera;
-    RefOf<Object> place; // that the view is from; null for the camera's own
+    RefOf<Object> place;  // that the view is from; null for the camera's own
+    RefOf<Sensor> sensor; // of the camera's object: the layer draws what it has found, in its order
     AssetUse<Material> material;
     int32_t sorting_method = kRenderList;
     std::vector<RenderItem> renderlist;                   // of the latest frame
@@ -72,8 +64,10 @@ RenderLayer *SceneAddRenderLayer(Scene *scene, const char *name, int mask); // -
 bool SceneRemoveRenderLayer(Scene *scene, RenderLayer *layer);              // null removes all
 
 void RenderLayerSetName(RenderLayer *layer, const char *name); // to the nearest that is free in its scene
+void RenderLayerSetCamera(RenderLayer *layer, Camera *camera);
+bool RenderLayerSetSensor(RenderLayer *layer, Sensor *sensor); // false, and it has none, for another object's
 // Parts of its saved text, as "rdl".
-void RenderLayerWriteCamera(const RenderLayer *layer, LuaText *text);
+void RenderLayerWriteCamera(const RenderLayer *layer, LuaText *text); // and the sensor
 void RenderLayerWriteMaterial(const RenderLayer *layer, LuaText *text);
 
 void RenderLayerForgetQueries(RenderLayer *layer); // of what isn't in its latest list

@@ -46,6 +46,7 @@ static void finish_picture() {
 void ViewTurnOver() {
     finish_picture();
     if (app_view.camera) ObjectRaise(app_view.camera->object, kOnBegin);
+    if (FrameBuffer *target = get_target()) FrameBufferBind(target);
 }
 
 void ViewEnd() {

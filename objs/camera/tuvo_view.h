@@ -18,6 +18,7 @@
 
 struct View {
     RefOf<Camera> camera; // null between views
+    RefOf<Camera> asked;  // the layer's, which may have given way to it
     RefOf<Object> eye;    // whose place it looks from; null for a capture's
     mat4 place;           // in the world
     int32_t layers = 0;   // a capture's: those that draw share a bit with this

@@ -86,7 +86,8 @@ mat4 ConstraintEvaluate(Constraint *constraint) {
     mat4 wanted = kind->step(pass);
     if (constraint->data.type == ConstraintType::kInverseKinematics) return wanted;
     mat4 matrix = constraint_blend(pass.matrix, wanted, constraint->influence);
-    return object->model_matrix = is_local ? mat4_mul(ObjectGetRootMatrix(*object), matrix) : matrix;
+    ObjectSetModel(object, is_local ? mat4_mul(ObjectGetRootMatrix(*object), matrix) : matrix);
+    return object->model_matrix;
 }
 
 void ObjectEvaluateConstraints(Object *object, bool after_physics) {

@@ -7,9 +7,10 @@
 //
 // An arm is a chain of bones. The last one has a constraint of the kind kInverseKinematics:
 //
-//     local reach = object.data.skeletalmesh:GetBone('hand'):AddConstraint('reach',
-//     Constraint.ConstraintType.kInverseKinematics) reach.data.inverse_kinematics.target,
-//     reach.data.inverse_kinematics.chain_length = lens.uid, 2 reach.enabled = true
+//     cst = mesh:GetBone('hand'):AddConstraint('reach', Constraint.ConstraintType.kInverseKinematics)
+//     ik = cst.data.inverse_kinematics
+//     ik.target, ik.chain_length = goal.uid, 2 -- the two bones above the hand bend
+//     cst.enabled = true
 #pragma once
 
 #include "objs/bind/tuvo_settingsclass.h"

@@ -8,7 +8,7 @@
 #include "objs/constraint/tuvo_constraintsettings.h"
 #include "objs/constraint/tuvo_inversekinematics.h"
 #include "objs/navigation/tuvo_route.h"
-#include "objs/object/tuvo_scene.h"
+#include "objs/object/tuvo_objectgroup.h"
 
 using Pass = ConstraintPass;
 
@@ -129,7 +129,32 @@ static mat4 track_target(const Pass &pass, const TrackTargetConstraint &, const 
     return look_at(pass.matrix, mat4_get_loc(target));
 }
 
-static mat4 track_objectgroup(const Pass &pass, const TrackObjectGroupConstraint &) { return pass.matrix; }
+static float get_weight(const Object &object, TrackingMethod method) {
+    if (method == TrackingMethod::kObjectBounds) return object.bounds.radius;
+    return method == TrackingMethod::kObjectPriority ? object.priority : 0;
+}
+
+// The middle of a group, or to the left or the right of it, where more of the group's weight lies as the
+// owner sees it.
+static mat4 track_objectgroup(const Pass &pass, const TrackObjectGroupConstraint &settings) {
+    const Object &owner = *pass.constraint->object;
+    const ObjectGroup *group =
+        settings.group && owner.scene ? ListFind(owner.scene->objectgroups, settings.group) : nullptr;
+    if (!group || !group->objects.count) return pass.matrix;
+    LocalBounds box;
+    BoundsSetAround(&box, std::span(group->objects.items, group->objects.count),
+                    [](const Object *object) { return object->bounds.center; });
+    vec3 way = VecNormalizeFast(box.center - mat4_get_loc(owner.model_matrix));
+    vec3 left = vec3{-way.y, way.x, 0} * VecHigh(box.size);
+    float left_weight = 0, right_weight = 0;
+    for (const Object *object : group->objects) {
+        bool is_left = VecDot(object->bounds.center - box.center, left) > 0;
+        (is_left ? left_weight : right_weight) += get_weight(*object, settings.tracking);
+    }
+    float all = left_weight + right_weight;
+    float heavier = left_weight > right_weight ? left_weight : -right_weight;
+    return look_at(pass.matrix, all > 0 ? box.center + left * (heavier / all) : box.center);
+}
 
 static mat4 clamp_location(const Pass &pass, const ClampConstraint &settings) {
     return mat4_set_loc(pass.matrix, clamp(mat4_get_loc(pass.matrix), settings, true));
@@ -281,14 +306,8 @@ static mat4 follow_limits(const Pass &pass, const FollowLimitsConstraint &settin
     float square = VecSquaredLength(way);
     float part = square > 0 ? MathClamp(VecDot(place - origin, way) / square, 0.0f, 1.0f) : 0;
     place = VecLerp(place, origin + way * part, settings.weight);
-
-    vec3 min = RouteGetPointAt(&route, 0).point, max = min;
-    for (uint16_t i = RouteGetPointCount(&route); i-- > 1;) {
-        vec3 point = RouteGetPointAt(&route, i).point;
-        min = VecMin(min, point);
-        max = VecMax(max, point);
-    }
-    return mat4_set_loc(pass.matrix, VecMax(min, VecMin(max, place)));
+    return mat4_set_loc(pass.matrix,
+                        VecMax(RouteGetMinBounds(&route), VecMin(RouteGetMaxBounds(&route), place)));
 }
 
 // Moves what the constraint remembers towards the value. Frames that take longer than the rate lead beyond

@@ -45,15 +45,19 @@ static void swing(ChainLinks chain, vec3 goal) {
 struct ChainBend {
     std::vector<vec3> places;   // of the joints
     std::vector<float> lengths; // of the links behind them
-    float length = 0;
+    float length;
     vec3 direction; // from the base to the goal
     float distance;
     vec3 side; // where the joints lie, seen from that line
     bool is_straight;
 };
 
-static ChainBend begin_bend(ChainLinks chain, vec3 goal, std::span<const vec3> start) {
-    ChainBend bend;
+static void begin_bend(ChainBend *begun, ChainLinks chain, vec3 goal, std::span<const vec3> start) {
+    ChainBend &bend = *begun;
+    bend.places.clear();
+    bend.lengths.clear();
+    bend.length = 0;
+    bend.side = {};
     vec3 base = get_place(chain.front());
     for (const ChainLink &joint : chain) {
         vec3 place = get_place(joint);
@@ -64,7 +68,8 @@ static ChainBend begin_bend(ChainLinks chain, vec3 goal, std::span<const vec3> s
     if (start.size() == chain.size())
         std::ranges::transform(start, bend.places.begin(),
                                [&](vec3 place) { return base + place - start[0]; });
-    bend.direction = VecNormalize(goal - base);
+    bool is_at_base = goal == base; // any direction does
+    bend.direction = VecNormalize(is_at_base ? bend.places.back() - base : goal - base);
     bend.distance = VecDistance(goal, base);
 
     auto across = [&](vec3 v) { return v - bend.direction * VecDot(v, bend.direction); };
@@ -78,7 +83,6 @@ static ChainBend begin_bend(ChainLinks chain, vec3 goal, std::span<const vec3> s
         if (VecMagnitude(bend.side) < 0.3f) bend.side = across(VecNormalize(Vec4ToVec3(chain[1].pose.r0)));
     }
     bend.side = VecNormalize(bend.side);
-    return bend;
 }
 
 static void fold_two(ChainBend *bend) {
@@ -101,14 +105,16 @@ static void fold_many(ChainBend *bend, int32_t iterations) {
     std::vector<vec3> &places = bend->places;
     vec3 base = places[0], goal = base + bend->direction * bend->distance;
     float slack = bend->length * bend->length - bend->distance * bend->distance;
-    for (size_t i = 1; i < places.size(); ++i) {
-        float part = float(i) / float(bend->lengths.size());
-        if (slack <= 0) places[i] = places[i - 1] + bend->direction * bend->lengths[i - 1];
-        // ChainLinks in one line would never leave it.
-        if (slack > 0 && bend->is_straight)
-            places[i] += bend->side * (std::sqrt(slack) * 0.5f * std::sin(part * std::numbers::pi_v<float>));
+    if (slack <= 0) {
+        for (size_t i = 1; i < places.size(); ++i)
+            places[i] = places[i - 1] + bend->direction * bend->lengths[i - 1];
+        return;
     }
-    if (slack <= 0) return;
+    // Joints in one line would never leave it.
+    for (size_t i = 1; i < places.size() && bend->is_straight; ++i) {
+        float part = std::numbers::pi_v<float> * float(i) / float(bend->lengths.size());
+        places[i] += bend->side * (std::sqrt(slack) * 0.5f * std::sin(part));
+    }
     for (int32_t i = std::min(iterations, 1000); i > 0; --i) {
         if (VecDistance(places.back(), goal) < bend->length * kTolerance) return;
         places.back() = goal;
@@ -126,7 +132,8 @@ static void reach(ChainLinks chain, vec3 goal, const InverseKinematicsConstraint
     if (!links || (!is_simple && settings.max_iterations <= 0)) return;
     swing(chain, goal);
     if (links == 1) return;
-    ChainBend bend = begin_bend(chain, goal, start);
+    static ChainBend bend; // keeps its memory
+    begin_bend(&bend, chain, goal, start);
     if (is_simple) {
         fold_two(&bend);
     } else {

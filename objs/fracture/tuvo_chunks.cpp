@@ -65,7 +65,7 @@ struct Cutting {
     ChunkUse make_chunk(const Solid &piece);
 
     // The primitive of the cut faces, behind the shell's.
-    uint32_t inside() const { return uint32_t(shell.primitive_names.size()); }
+    uint32_t inside() const { return std::min(uint32_t(shell.primitive_names.size()), UINT16_MAX - 1u); }
 
     const Geometry &shell;
     Grid grid = {};
@@ -113,6 +113,8 @@ Solid Cutting::add_mesh(Geometry *geometry, const mat4 &matrix) {
     for (Vertex &vertex : added) {
         vertex.position = Vec3MulMat4(vertex.position, matrix);
         vertex.normal = VecNormalize(Vec3MulRot(vertex.normal, matrix));
+        vertex.weight_index = vertex.weight_count = 0; // chunks have none
+        vertex.point_size = 0;
     }
     auto place_of = [&](uint32_t i) { return added[i].position; };
     if (!grid.unit) {
@@ -310,6 +312,7 @@ std::vector<SolidCutter> Cutting::make_cutters(Solid solid, float allowance) con
 // What a cutter makes of a piece; nothing when that stays as it is.
 std::optional<std::vector<Solid>> Cutting::divide(const Solid &piece, const SolidCutter &cutter,
                                                   bool keeps_inside) const {
+    if (!SolidIsNear(piece, cutter)) return {};
     auto parts = SolidSplit(piece, cutter, keeps_inside ? kInside | kOutside : kOutside);
     if (!parts || (keeps_inside && parts->inside.empty())) return {};
     double thinnest = thinnest_of(piece);
@@ -350,6 +353,7 @@ int32_t Cutting::cut_by_slices(const Fracture &fracture, Solid base, std::vector
         pieces->push_back(std::move(base));
     }
     for (const FractureSlice *slice : fracture.slices) {
+        if (pieces->size() == UINT16_MAX) break; // there can't be more
         std::optional<Solid> solid = add_slice(*slice);
         if (!solid || !SolidIsClosed(*solid)) return kSliceIsOpen;
         for (const SolidCutter &cutter : make_cutters(std::move(*solid), are_planes ? 0 : kAllowance))
@@ -375,10 +379,10 @@ int32_t Cutting::cut_by_cells(const Fracture &fracture, const Solid &base, std::
 }
 
 static int32_t build_chunks(Fracture *fracture) {
-    if (!fracture->mesh) return kShellIsOpen;
-    RefHold hold; // side files of meshes are scripts
+    RefHold hold; // files of meshes are scripts
     const FractureSettings &settings = fracture->settings;
     Mesh *core = settings.core_mesh ? LibGetMesh(std::to_string(settings.core_mesh).c_str()) : nullptr;
+    if (!fracture->mesh) return kShellIsOpen;
     Geometry *shell = &fracture->mesh->geometry;
     Cutting cutting(*shell);
     Solid base = cutting.add_mesh(shell, mat4_identity());

@@ -11,7 +11,7 @@
 
 using Point = SolidPoint;
 using Triangle = SolidTriangle;
-using Box = SolidCutter::Box;
+using Box = SolidBox;
 
 static constexpr int64_t kJitter = 60; // units, either way
 
@@ -54,7 +54,7 @@ static Wide volume_at(const Point &a, const Point &b, const Point &c, const Poin
            (ux * vy - uy * vx) * (p.z - a.z);
 }
 
-// The volume's sign.
+// The volume's sign. Where rounding errors could change it, it is computed exactly.
 static int side_of(const Point &a, const Point &b, const Point &c, const Point &p) {
     Offset u = b - a, v = c - a, w = p - a;
     double volume = dot(cross(u, v), w);
@@ -83,7 +83,7 @@ struct Front {
 // in line with one.
 static std::optional<int32_t> depth_in(const std::vector<Triangle> &triangles, const Point *points,
                                        const Point &place) {
-    const Point far = {2 * kSolidReach, place.y + 7919, place.z + 5851};
+    const Point far = {2 * kSolidReach, place.y + 7919, place.z + 5851}; // askew, to be in line with little
     int32_t depth = 0;
     for (const Triangle &triangle : triangles) {
         auto [a, b, c] = triangle.corners;
@@ -119,6 +119,16 @@ bool SolidIsClosed(const Solid &solid) {
     return sum == 0;
 }
 
+static Box no_box() {
+    constexpr int64_t kFar = int64_t(1) << 60;
+    return {{kFar, kFar, kFar}, {-kFar, -kFar, -kFar}};
+}
+
+static void widen(Box *box, const Point &min, const Point &max) {
+    box->min = {std::min(box->min.x, min.x), std::min(box->min.y, min.y), std::min(box->min.z, min.z)};
+    box->max = {std::max(box->max.x, max.x), std::max(box->max.y, max.y), std::max(box->max.z, max.z)};
+}
+
 // Counts the volume from any one point.
 static void measure(Solid *solid) {
     double volume = 0, surface = 0;
@@ -131,6 +141,8 @@ static void measure(Solid *solid) {
     }
     solid->volume = volume / 6;
     solid->surface = surface / 2;
+    solid->box = no_box();
+    for (const Point &point : solid->points) widen(&solid->box, point, point);
 }
 
 static void turn(Triangle *triangle) {
@@ -180,14 +192,9 @@ void SolidGrow(Solid *solid, double distance) {
     measure(solid);
 }
 
-static Box no_box() {
-    constexpr int64_t kFar = INT64_MAX;
-    return {{kFar, kFar, kFar}, {-kFar, -kFar, -kFar}};
-}
-
-static void widen(Box *box, const Point &min, const Point &max) {
-    box->min = {std::min(box->min.x, min.x), std::min(box->min.y, min.y), std::min(box->min.z, min.z)};
-    box->max = {std::max(box->max.x, max.x), std::max(box->max.y, max.y), std::max(box->max.z, max.z)};
+static Box widened(const Box &box, int64_t by) {
+    return {{box.min.x - by, box.min.y - by, box.min.z - by},
+            {box.max.x + by, box.max.y + by, box.max.z + by}};
 }
 
 static Box box_of(const Solid &solid, const Triangle &triangle) {
@@ -237,6 +244,7 @@ static Box build_boxes(SolidCutter *cutter, size_t node, uint32_t *first, uint32
 
 SolidCutter::SolidCutter(Solid cutter) : solid(std::move(cutter)), order(solid.triangles.size()) {
     shake(&solid.points, kJitter, 0);
+    measure(&solid);
     std::iota(order.begin(), order.end(), 0u);
     build_boxes(this, 1, order.data(), order.data() + order.size());
 }
@@ -284,8 +292,9 @@ struct Depths {
 
 // One of the two solids that are split along the lines in which they meet.
 struct Half {
-    Half(const Solid &solid, uint32_t first)
-        : triangles(solid.triangles), first_point(first), depth(solid.points.size()), box(no_box()) {}
+    Half(const Solid &solid, uint32_t first, int64_t jitter)
+        : triangles(solid.triangles), first_point(first), depth(solid.points.size()),
+          box(widened(solid.box, jitter)) {}
 
     Corners corners(uint32_t triangle) const {
         auto [a, b, c] = triangles[triangle].corners;
@@ -327,8 +336,8 @@ struct Share {
 
 struct Splitter {
     Splitter(const Solid &solid, const SolidCutter &by, uint64_t attempt)
-        : cutter(by),
-          jitter(kJitter << attempt), halves{{solid, 0}, {by.solid, uint32_t(solid.points.size())}} {
+        : cutter(by), jitter(kJitter << attempt), halves{{solid, 0, jitter},
+                                                         {by.solid, uint32_t(solid.points.size()), jitter}} {
         std::vector<Point> others = by.solid.points;
         points.reserve(solid.points.size() + 2 * others.size());
         points = solid.points;
@@ -365,13 +374,8 @@ void Splitter::find_lines() {
     for (uint32_t i = 0; i < halves[0].triangles.size() && !is_in_line; ++i) {
         Box box = no_box();
         for (uint32_t corner : halves[0].corners(i)) widen(&box, points[corner], points[corner]);
-        widen(&halves[0].box, box.min, box.max);
-        box.min = {box.min.x - jitter, box.min.y - jitter, box.min.z - jitter};
-        box.max = {box.max.x + jitter, box.max.y + jitter, box.max.z + jitter};
-        find_lines(i, box, 1, 0, cutter.order.size());
+        find_lines(i, widened(box, jitter), 1, 0, cutter.order.size());
     }
-    for (uint32_t i = halves[1].first_point; i < halves[1].first_point + halves[1].depth.size(); ++i)
-        widen(&halves[1].box, points[i], points[i]);
 }
 
 void Splitter::find_lines(uint32_t triangle, const Box &box, size_t node, size_t first, size_t last) {
@@ -661,6 +665,8 @@ std::optional<SolidParts> Splitter::split(int wanted) {
     return parts;
 }
 
+bool SolidIsNear(const Solid &solid, const SolidCutter &cutter) { return meet(solid.box, cutter.boxes[1]); }
+
 std::optional<SolidParts> SolidSplit(const Solid &solid, const SolidCutter &cutter, int wanted) {
     constexpr uint64_t kAttempts = 12;
     for (uint64_t attempt = 0; attempt < kAttempts; ++attempt) {
@@ -689,6 +695,7 @@ static void merge(Solid *solid, const Solid &other) {
         for (uint32_t &corner : triangle.corners) corner += first;
         solid->triangles.push_back(triangle);
     }
+    widen(&solid->box, other.box.min, other.box.max);
     solid->volume += other.volume;
     solid->surface += other.surface;
 }

@@ -31,9 +31,14 @@ struct SolidTriangle {
     uint32_t source = 0; // the caller's even number for the face that it is a part of; odd when turned round
 };
 
+struct SolidBox {
+    SolidPoint min, max;
+};
+
 struct Solid {
     std::vector<SolidPoint> points; // all of them corners
     std::vector<SolidTriangle> triangles;
+    SolidBox box = {};
     double volume = 0; // below 0 when it is turned inside out
     double surface = 0;
 };
@@ -53,12 +58,9 @@ inline double SolidThickness(const Solid &solid) {
 struct SolidCutter {
     explicit SolidCutter(Solid cutter);
 
-    struct Box {
-        SolidPoint min, max;
-    };
     Solid solid;
     std::vector<uint32_t> order; // of its triangles, so that a half, quarter ... lie together
-    std::vector<Box> boxes;      // of all, of each half, quarter ...
+    std::vector<SolidBox> boxes; // of all, of each half, quarter ...
 };
 
 struct SolidParts {
@@ -67,6 +69,8 @@ struct SolidParts {
 };
 enum SolidPart : uint8_t { kInside = 1, kOutside = 2 };
 
+// Whether there may be anything inside the cutter.
+bool SolidIsNear(const Solid &solid, const SolidCutter &cutter);
 // The wanted parts. Nothing when it can't be done.
 std::optional<SolidParts> SolidSplit(const Solid &solid, const SolidCutter &cutter, int wanted);
 

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <utility>
 
 struct Place {
     double x, y, z;
@@ -46,10 +48,10 @@ struct Hull {
         return corners.size() >= 4 && enclose();
     }
 
-    double radius() const {
+    double square_radius() const {
         double most = 0;
         for (Place corner : corners) most = std::max(most, dot(corner, corner));
-        return std::sqrt(most);
+        return most;
     }
 
     std::vector<Place> corners;
@@ -72,32 +74,40 @@ static VoronoiCell make_cell(const Hull &hull, vec3 site) {
     return cell;
 }
 
-std::vector<VoronoiCell> VoronoiCells(std::span<const vec3> sites, std::span<const vec3> hull_points) {
-    std::vector<VoronoiCell> cells;
+// Cuts the hull by those of the other sites that reach it: the nearest first, and only from a distance on.
+static bool clip(Hull *hull, std::span<const vec3> sites, vec3 site, double from, double to) {
     std::vector<std::pair<double, Place>> others;
-    auto is_further = [](const auto &a, const auto &b) { return a.first > b.first; };
+    for (vec3 other : sites) {
+        Place offset = other - site;
+        double square = dot(offset, offset);
+        if (square > from * from && square <= to * to) others.push_back({square, offset});
+    }
+    std::ranges::sort(others, {}, &std::pair<double, Place>::first);
+    for (const auto &[square, offset] : others) {
+        if (square > 4 * hull->square_radius()) return true;
+        if (!hull->clip(offset)) return false;
+    }
+    return true;
+}
+
+std::vector<VoronoiCell> VoronoiCells(std::span<const vec3> all_sites, std::span<const vec3> hull_points) {
     auto is_finite = [](vec3 place) { return VecDot(place, vec3()) == 0; };
+    std::vector<vec3> sites;
+    std::ranges::copy_if(all_sites, std::back_inserter(sites), is_finite);
+    std::vector<VoronoiCell> cells;
     if (sites.size() < 2 || !std::ranges::all_of(hull_points, is_finite)) return cells;
-    for (size_t i = 0; i < sites.size(); ++i) {
-        if (!is_finite(sites[i])) continue;
+    for (vec3 site : sites) {
         Hull hull;
-        for (vec3 point : hull_points) hull.corners.push_back(point - sites[i]);
+        for (vec3 point : hull_points) hull.corners.push_back(point - site);
         if (hull.corners.empty() || !hull.enclose()) continue;
-        others.clear();
-        for (vec3 site : sites) {
-            Place other = site - sites[i];
-            double distance = std::sqrt(dot(other, other));
-            if (distance > 0 && is_finite(site)) others.push_back({distance, other});
+        // Within twice its radius all sites count. Most lie further away.
+        double from = 0, to = 4 * std::sqrt(hull.square_radius()) / std::cbrt(double(sites.size()));
+        bool is_left = clip(&hull, sites, site, from, to);
+        while (is_left && 4 * hull.square_radius() > to * to) {
+            from = std::exchange(to, 2 * to);
+            is_left = clip(&hull, sites, site, from, to);
         }
-        // The nearest first, until they are too far away to reach the cell.
-        std::make_heap(others.begin(), others.end(), is_further);
-        bool is_empty = false;
-        while (!others.empty() && !is_empty && others[0].first <= 2 * hull.radius()) {
-            is_empty = !hull.clip(others[0].second);
-            std::pop_heap(others.begin(), others.end(), is_further);
-            others.pop_back();
-        }
-        if (!is_empty) cells.push_back(make_cell(hull, sites[i]));
+        if (is_left) cells.push_back(make_cell(hull, site));
     }
     return cells;
 }

@@ -50,6 +50,12 @@ struct GfxScratch {
     uint32_t capacity = 0;
 };
 
+// Depths alone, for occlusion queries.
+struct GfxDepthTarget {
+    uint32_t framebuffer = 0, buffer = 0;
+    int32_t width = 0, height = 0, samples = 0;
+};
+
 // Where an attribute lies in client memory.
 struct GfxClientArray {
     uint32_t components = 0;
@@ -75,6 +81,7 @@ struct _Gfx {
     GfxScratch scratch_vertices, scratch_elements;
     uint32_t box_vertices = 0; // eight corners, for occlusion queries to fill
     uint32_t box_elements = 0; // a triangle strip over them
+    GfxDepthTarget box_target;
 
     bool depth_textures = false;
     bool packed_depth_stencil = false;

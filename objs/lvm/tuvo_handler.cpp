@@ -135,6 +135,7 @@ static constexpr struct {
     {kThisApp, push_app},
     {kThisScene, push_record<&AppEvent::scene>, "scene", name_of_asset<&AppEvent::scene>},
     {kThisObject, push_record<&AppEvent::object>, "object", name_of_named<&AppEvent::object>},
+    {kThisSensor, push_record<&AppEvent::sensor>, "sensor", name_of_named<&AppEvent::sensor>},
     {kThisMaterial, push_record<&AppEvent::material>, "material", name_of_asset<&AppEvent::material>},
     {kThisVideo, push_record<&AppEvent::video>, "video", name_of_video},
     {kThisParticleEmitter, push_record<&AppEvent::particleemitter>, "particle emitter",

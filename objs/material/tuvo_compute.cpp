@@ -62,6 +62,11 @@ static void read_back(Texture *texture) {
     TextureReadPixels(texture, [&](GLenum format, GLenum type, void *pixels) {
         const Sampler &sampler = texture->sampler;
         GfxBindTexture(0, sampler.target, sampler.texture_id);
+        GLint width = 0, height = 0; // scripts may have changed the image's since
+        glGetTexLevelParameteriv(sampler.target, 0, GL_TEXTURE_WIDTH, &width);
+        glGetTexLevelParameteriv(sampler.target, 0, GL_TEXTURE_HEIGHT, &height);
+        bool fits = width == texture->texmap.width && height == texture->texmap.height;
+        if (!fits || sampler.target != GL_TEXTURE_2D) return;
         ProfilerCall("GfxGetTexImage", glGetTexImage, sampler.target, 0, format, type, pixels);
     });
 }

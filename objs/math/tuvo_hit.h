@@ -50,6 +50,13 @@ inline LineClip math_clip_line(vec3 start, vec3 inverse, vec3 a, vec3 b) {
             MathMin(far.z, MathMin(far.y, MathMin(far.x, INFINITY)))};
 }
 
+// The part of a segment that lies before the box, negative from within; the inverse is that of its whole way.
+inline std::optional<float> math_clip_segment(vec3 start, vec3 inverse, vec3 a, vec3 b) {
+    auto [enter, leave] = math_clip_line(start, inverse, a, b);
+    if (leave >= MathMax(enter, 0) && enter <= 1) return enter;
+    return {};
+}
+
 // A box is given by two opposite corners, in either order. The distance from the start to where the line
 // enters it; negative when the start lies inside.
 std::optional<float> MathHitAABB(vec3 start, vec3 end, vec3 a, vec3 b);

@@ -4,7 +4,7 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/bind/tuvo_bind.h"
-#include "objs/camera/tuvo_camera.h"
+#include "objs/camera/tuvo_view.h"
 #include "objs/gfx/tuvo_gfx.h"
 
 #include <cmath>
@@ -26,7 +26,7 @@ static void forget(AdaptiveMesh *mesh) {
     if (mesh->element_buffer) GfxDeleteBuffers(1, &mesh->element_buffer);
     mesh->element_buffer = 0;
     mesh->adapted = {};
-    mesh->camera = nullptr;
+    mesh->camera = {};
 }
 
 void AdaptiveMeshSetMesh(AdaptiveMesh *mesh, Mesh *shown) {
@@ -79,15 +79,21 @@ static bool adapt(AdaptiveMesh *mesh, const AdaptView &view) {
     return false;
 }
 
+// What one camera needs has holes for another, and each face of a capture is another one.
+static bool is_same_view(const AdaptiveMesh &mesh) {
+    return app_view.eye && app_view.eye == mesh.eye && app_view.camera == mesh.camera;
+}
+
 void AdaptiveMeshUpdate(AdaptiveMesh *mesh, const Camera &camera) {
     if (!refines(*mesh) || !is_far(*mesh)) return;
     ProfilerZone zone("AdaptiveMeshUpdate");
     RenderingSettings *settings = &mesh->rendering_settings;
     float now = app_run.stats.app_time;
     bool waits = settings->fps && std::abs(now - settings->sync_time) < 1 / float(settings->fps);
-    if (waits && mesh->camera == &camera && !DeformedMeshIsOutdated(*mesh)) return;
+    if (waits && is_same_view(*mesh) && !DeformedMeshIsOutdated(*mesh)) return;
     settings->sync_time = now;
-    mesh->camera = &camera;
+    mesh->camera = app_view.camera;
+    mesh->eye = app_view.eye;
     AdaptView view = {mat4_mul(camera.view_matrix, mesh->object->model_matrix), camera.projection_matrix,
                       camera.clip_start, settings->lod_details, settings->lod_outline};
     RefHold hold; // side files may be read, which are scripts
@@ -109,10 +115,9 @@ void AdaptiveMeshWriteLua(const AdaptiveMesh *mesh, LuaText *text) {
 int AdaptiveMeshSelectLOD(const AdaptiveMesh *mesh, const Camera &camera) {
     if (refines(*mesh)) return 0;
     const RenderingSettings &settings = mesh->rendering_settings;
-    if (!DeformedMeshCountLODs(mesh) || settings.adaptation_method != kLevelOfDetails)
+    if (!mesh->mesh || settings.adaptation_method != kLevelOfDetails)
         return DeformedMeshSelectLOD(mesh, camera);
-    return GeometrySelectLOD(mesh->mesh->geometry, mesh->object->model_matrix,
-                             mat4_mul(camera.projection_matrix, camera.view_matrix), settings.lod_details);
+    return MeshSelectLOD(*mesh->mesh, *mesh->object, camera, settings.lod_details);
 }
 
 ShownPart AdaptiveMeshGetPart(const AdaptiveMesh *mesh, int lod, size_t index) {

@@ -22,10 +22,11 @@ struct RenderingSettings {
 
 struct AdaptiveMesh : DeformedMesh {
     RenderingSettings rendering_settings;
-    AdaptedMesh adapted;            // for the view before
-    AdaptView view;                 // that it was made for
-    const Camera *camera = nullptr; // which that was
-    uint32_t element_buffer = 0;    // beside the mesh's own vertices
+    AdaptedMesh adapted;         // for the view before
+    AdaptView view;              // that it was made for
+    RefOf<Camera> camera;        // which that was,
+    RefOf<Object> eye;           // and where it stood; null after a capture
+    uint32_t element_buffer = 0; // beside the mesh's own vertices
 };
 
 AdaptiveMesh *AdaptiveMeshNew(Object *object);

@@ -33,9 +33,10 @@ Mesh *MeshFree(Mesh *mesh) {
     return nullptr;
 }
 
-// While somebody edits the vertices, OpenGL gets them again and again.
+// While somebody edits the vertices, OpenGL gets them again and again. Without an asset they can't come back.
 static void release(const Geometry &geometry, SideData *block) {
-    if (!(geometry.flags & (fKeepData | fResident)) && geometry.vertices.empty()) SideDataRelease(block);
+    if (geometry.asset && !(geometry.flags & (fKeepData | fResident)) && geometry.vertices.empty())
+        SideDataRelease(block);
 }
 
 // Missing data is uploaded as zeros: it draws nothing, and OpenGL reads nothing that isn't there.
@@ -141,11 +142,11 @@ void MeshBindLOD(Mesh *mesh, uint8_t lod, uint32_t vertex_buffer, std::vector<ui
     mesh_build_element_buffer(mesh, lod);
 }
 
-int MeshSelectLOD(const Mesh &mesh, const Object &object, const Camera &camera) {
+int MeshSelectLOD(const Mesh &mesh, const Object &object, const Camera &camera, float threshold) {
     const Geometry &geometry = mesh.geometry;
     if (geometry.lods.empty()) return -1;
     return GeometrySelectLOD(geometry, object.model_matrix,
-                             mat4_mul(camera.projection_matrix, camera.view_matrix), geometry.lod_details);
+                             mat4_mul(camera.projection_matrix, camera.view_matrix), threshold);
 }
 
 void GeometryDrawPrimitive(const GeometryLOD &lod, size_t index) {

@@ -26,7 +26,11 @@ uint32_t MeshSetLOD(Mesh *mesh, uint8_t lod, bool use_vertex_array, bool bind_ve
 void MeshBindLOD(Mesh *mesh, uint8_t lod); // all that a draw needs
 // The same with vertices in a buffer of their own, which has a vertex array for each level too.
 void MeshBindLOD(Mesh *mesh, uint8_t lod, uint32_t vertex_buffer, std::vector<uint32_t> *vertex_arrays);
-int MeshSelectLOD(const Mesh &mesh, const Object &object, const Camera &camera); // -1 when it has none
+// -1 when it has none.
+int MeshSelectLOD(const Mesh &mesh, const Object &object, const Camera &camera, float threshold);
+inline int MeshSelectLOD(const Mesh &mesh, const Object &object, const Camera &camera) {
+    return MeshSelectLOD(mesh, object, camera, mesh.geometry.lod_details);
+}
 // Draws one of the level's primitives from what is bound.
 void GeometryDrawPrimitive(const GeometryLOD &lod, size_t primitive);
 void MeshUpdateVertexBuffer(Mesh *mesh); // when there is one

@@ -31,10 +31,7 @@ int OccluderCountLODs(const Occluder *occluder) {
 }
 
 int OccluderSelectLOD(const Occluder *occluder, const Camera &camera) {
-    if (!OccluderCountLODs(occluder)) return -1;
-    const Geometry &geometry = occluder->mesh->geometry;
-    return GeometrySelectLOD(geometry, occluder->object->model_matrix,
-                             mat4_mul(camera.projection_matrix, camera.view_matrix), geometry.lod_details);
+    return occluder->mesh ? MeshSelectLOD(*occluder->mesh, *occluder->object, camera) : -1;
 }
 
 ShownPart OccluderGetPart(const Occluder *occluder, int lod, size_t) {

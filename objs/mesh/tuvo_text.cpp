@@ -176,10 +176,9 @@ static void draw(const Text &text, Material *material, const DrawView &view) {
     if (!text.vertex_buffer) return;
     GfxBindVertexArray(text.vertex_array);
     GfxBindBuffer(GL_ARRAY_BUFFER, text.vertex_buffer);
-    MaterialDraw(
-        material,
-        {.variables = &text.object->variables, .view = &view, .layout = {sizeof(TextVertex), kAttributes}});
-    GfxDrawArrays(GL_TRIANGLES, 0, count);
+    MaterialDrawInput input = {.variables = &text.object->variables, .view = &view};
+    input.layout = {sizeof(TextVertex), kAttributes};
+    if (MaterialDraw(material, input)) GfxDrawArrays(GL_TRIANGLES, 0, count);
 }
 
 void TextDraw(Text *text, const DrawCall &call) {

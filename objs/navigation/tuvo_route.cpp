@@ -19,6 +19,7 @@ static void free_pathfinding(Route *route) {
 
 void RouteFree(Route *route) {
     free_pathfinding(route);
+    route->path = nullptr;
     RefFree(route);
 }
 
@@ -28,8 +29,16 @@ void RouteSetRouteType(Route *route, int type) {
         free_pathfinding(route);
     } else if (!route->pathfinding) {
         route->pathfinding = new Pathfinding;
+        route->path = nullptr;
     }
     route->length = 0;
+}
+
+bool RouteSetPath(Route *route, Path *path) {
+    if (route->pathfinding) return false;
+    route->path = path;
+    RouteGetLength(route, true);
+    return true;
 }
 
 static Map *find_map(const Route &route) {
@@ -84,7 +93,8 @@ bool RouteBuildPath(Route *route) {
 float RouteGetLength(Route *route, bool force) {
     if (!force && route->length != 0) return route->length;
     ProfilerZone zone("RouteGetLength");
-    return route->length = route->pathfinding ? measure(route->pathfinding->map_path) : 0;
+    if (route->pathfinding) return route->length = measure(route->pathfinding->map_path);
+    return route->length = route->path ? PathGetLength(route->path, route->object->model_matrix) : 0;
 }
 
 void RouteUpdate(Route *route) {
@@ -95,8 +105,7 @@ void RouteUpdate(Route *route) {
     std::array revisions = {map->zone_revision, map->obstacle_revision, map->connection_revision};
     bool is_outdated = pathfinding->is_provisional && is_finished(*map);
     if (revisions == pathfinding->seen_revisions && !is_outdated) return;
-    float interval = pathfinding->fps ? 1 / float(pathfinding->fps) : 0;
-    if (interval > std::fabs(app_run.stats.app_time - pathfinding->build_time)) return;
+    if (!AppIsDue(pathfinding->fps, pathfinding->build_time)) return;
     pathfinding->build_time = app_run.stats.app_time;
     pathfinding->seen_revisions = revisions;
     RouteBuildPath(route);
@@ -104,6 +113,7 @@ void RouteUpdate(Route *route) {
 
 void RouteUpdateBounds(Route *route, Object *object) {
     Pathfinding *pathfinding = route->pathfinding;
+    if (route->path) return ObjectSetShape(object, route->path->localbounds);
     if (!pathfinding) return ObjectSetScaleBox(object);
     ProfilerZone zone("RouteUpdateBounds");
     const Object *target =
@@ -111,9 +121,9 @@ void RouteUpdateBounds(Route *route, Object *object) {
     if (target) pathfinding->end_point = mat4_get_loc(target->model_matrix);
     float distance = VecDistance(mat4_get_loc(object->model_matrix), pathfinding->end_point);
     if (distance != pathfinding->distance) RouteBuildPath(route);
-    uint16_t samples = uint16_t(4 * pathfinding->map_path.point_count);
-    if (!samples) return ObjectSetScaleBox(object);
+    if (!pathfinding->map_path.point_count) return ObjectSetScaleBox(object);
     if (std::exchange(pathfinding->has_bounds, true)) return;
+    uint16_t samples = uint16_t(4 * pathfinding->map_path.point_count);
     auto measure = [&](float (*get)(const Curve *, uint16_t)) {
         const Curve(&curves)[3] = pathfinding->curves;
         return vec3{get(&curves[0], samples), get(&curves[1], samples), get(&curves[2], samples)};
@@ -122,12 +132,21 @@ void RouteUpdateBounds(Route *route, Object *object) {
                       VecMax(measure(CurveGetMax), pathfinding->end_point));
 }
 
-uint16_t RouteGetPointCount(const Route *route) {
-    return route->pathfinding ? route->pathfinding->map_path.point_count : 0;
+uint32_t RouteGetPointCount(const Route *route) {
+    if (route->pathfinding) return route->pathfinding->map_path.point_count;
+    return route->path ? uint32_t(route->path->points.size()) : 0;
+}
+
+// A point of a path, in the world.
+static vec3 place(const Route &route, uint32_t index) {
+    return Vec3MulMat4(route.path->points[index], route.object->model_matrix);
 }
 
 MapPoint RouteGetPointAt(const Route *route, uint16_t index) {
-    return index < RouteGetPointCount(route) ? route->pathfinding->map_path.points[index] : MapPoint();
+    uint32_t count = RouteGetPointCount(route);
+    if (index >= count) return {};
+    if (route->pathfinding) return route->pathfinding->map_path.points[index];
+    return {place(*route, index), {index == 0 ? fStart : index + 1u == count ? fFinish : 0}};
 }
 
 static vec3 evaluate(const Pathfinding &pathfinding, float time) {
@@ -145,49 +164,86 @@ static MapPoint point_on_way(const Pathfinding &pathfinding, float time, vec3 pl
     return point;
 }
 
+// The length was measured when the route was last asked for it, so it may have changed since.
+static MapPoint evaluate_path(const Route &route, float total, float position) {
+    if (position <= 0) return {place(route, 0), {fStart}};
+    uint32_t last = RouteGetPointCount(&route) - 1;
+    float rest = total > position ? route.length / total * position : INFINITY;
+    for (uint32_t i = 0; i < last; ++i) {
+        vec3 start = place(route, i), end = place(route, i + 1);
+        float length = VecDistance(start, end);
+        if (length >= rest) return {length > 0 ? VecLerp(start, end, rest / length) : start};
+        rest -= length;
+    }
+    return {place(route, last), {fFinish}};
+}
+
 MapPoint RouteEvaluate(const Route *route, float total, float position) {
     if (!RouteGetPointCount(route)) return {};
+    if (route->path) return evaluate_path(*route, total, position);
     float time = total != 0 ? position / total : 0;
     return point_on_way(*route->pathfinding, time, evaluate(*route->pathfinding, time));
 }
 
 struct ClosestPart {
     int index = -1;
-    float time = 0;
+    float distance = 1e9f;
     vec3 point;
+
+    void try_part(int part, vec3 start, vec3 end, vec3 location) {
+        vec3 nearest = MathGetNearestPoint(start, end, location);
+        float to_part = VecDistance(nearest, location);
+        if (start != end && distance >= to_part) *this = {part, to_part, nearest};
+    }
 };
 
 static ClosestPart find_closest(const Route &route, vec3 location) {
     ClosestPart closest;
-    int count = 4 * RouteGetPointCount(&route);
+    int count = int(RouteGetPointCount(&route));
     if (!count) return closest;
-    float nearest = 1e9f, time = 0;
-    vec3 start = evaluate(*route.pathfinding, 0);
+    bool is_path = route.path;
+    if (!is_path) count *= 4;
+    float time = 0;
+    auto get = [&](int i) {
+        return is_path ? place(route, uint32_t(i)) : evaluate(*route.pathfinding, time);
+    };
+    vec3 start = get(0);
     for (int i = 0; i < count - 1; ++i) {
-        float next = time + 1 / float(count);
-        vec3 end = evaluate(*route.pathfinding, next);
-        vec3 point = MathGetNearestPoint(start, end, location);
-        float distance = VecDistance(point, location);
-        if (start != end && nearest >= distance) {
-            nearest = distance;
-            closest = {i, time, point};
-        }
+        time += 1 / float(count);
+        vec3 end = get(i + 1);
+        closest.try_part(i, start, end, location);
         start = end;
-        time = next;
     }
     return closest;
 }
 
 MapPoint RouteGetClosestPoint(const Route *route, vec3 location) {
     ClosestPart closest = find_closest(*route, location);
-    return closest.index < 0 ? MapPoint() : point_on_way(*route->pathfinding, closest.time, closest.point);
+    if (closest.index < 0) return {};
+    int count = int(RouteGetPointCount(route));
+    if (route->pathfinding)
+        return point_on_way(*route->pathfinding, float(closest.index) / float(4 * count), closest.point);
+    return {closest.point, {closest.index == 0 ? fStart : closest.index == count - 2 ? fFinish : 0}};
 }
 
 int RouteGetClosestPointIndex(const Route *route, vec3 location) {
     return find_closest(*route, location).index;
 }
 
+static vec3 measure(const Route &route, vec3 (*choose)(vec3, vec3)) {
+    vec3 chosen;
+    for (uint32_t i = 0; i < RouteGetPointCount(&route); ++i) {
+        vec3 point = route.path ? place(route, i) : route.pathfinding->map_path.points[i].point;
+        chosen = i ? choose(chosen, point) : point;
+    }
+    return chosen;
+}
+
+vec3 RouteGetMinBounds(const Route *route) { return measure(*route, VecMin); }
+vec3 RouteGetMaxBounds(const Route *route) { return measure(*route, VecMax); }
+
 void RouteWriteLua(const Route *route, LuaText *text) {
+    if (uint32_t uid = route->path.uid()) LuaTextPrint(text, "rot:SetPath(Lib:GetPath(%u))\n", uid);
     if (route->pathfinding) ScriptSave(text, "rot.pathfinding", route->pathfinding);
     ScriptSave(text, "rot", route);
 }

@@ -1,9 +1,10 @@
-// A line through the world that other objects follow: the way from the route's object to an end point,
-// planned on a map. It is planned anew when either end comes nearer or goes farther, and when the map
-// changes.
+// A line through the world that other objects follow: a path asset that stands where the route's object does,
+// or the way from there to an end point, planned on a map. That is planned anew when either end comes nearer
+// or goes farther, and when the map changes.
 #pragma once
 
 #include "objs/curve/tuvo_curve.h"
+#include "objs/curve/tuvo_path.h"
 #include "objs/navigation/tuvo_map.h"
 #include "objs/object/tuvo_object.h"
 
@@ -39,6 +40,7 @@ struct Pathfinding {
 
 struct Route {
     Object *object = nullptr; // owner
+    AssetUse<Path> path;      // of a manual route
     Pathfinding *pathfinding = nullptr;
     float length = 0; // 0 while it isn't known
 };
@@ -46,16 +48,19 @@ struct Route {
 Route *RouteNew(Object *object, int route_type);
 void RouteFree(Route *route);
 void RouteSetRouteType(Route *route, int type);
+bool RouteSetPath(Route *route, Path *path); // false, and it has none, while it plans its way
 void RouteUpdateBounds(Route *route, Object *object);
 void RouteUpdate(Route *route);
 void RouteWriteLua(const Route *route, LuaText *text); // as "rot"
 
 bool RouteBuildPath(Route *route); // false without a map
 float RouteGetLength(Route *route, bool force);
-uint16_t RouteGetPointCount(const Route *route);
+uint32_t RouteGetPointCount(const Route *route);
 
 // Points have an ability mask of -1 where there is none.
 MapPoint RouteGetPointAt(const Route *route, uint16_t index);
 MapPoint RouteEvaluate(const Route *route, float total, float position); // at that part of the total
 MapPoint RouteGetClosestPoint(const Route *route, vec3 location);
-int RouteGetClosestPointIndex(const Route *route, vec3 location); // of four parts to each point; -1 for none
+int RouteGetClosestPointIndex(const Route *route, vec3 location); // -1 for none; planned: of four a point
+vec3 RouteGetMinBounds(const Route *route);                       // of its points, in the world
+vec3 RouteGetMaxBounds(const Route *route);

@@ -15,6 +15,12 @@ ObjectKind &ObjectGetKind(ObjectType type) {
     return object_kinds[0];
 }
 
+bool ObjectIsIncluded(const Object &object, uint32_t inclusion_mask, const char *filter) {
+    if (!(object.kind->mask & inclusion_mask)) return false;
+    bool keeps_matches = !(inclusion_mask & fNotEqual);
+    return !filter || !*filter || utils_match_any(filter, object.name) == keeps_matches;
+}
+
 Object *ObjectNew(Scene *scene, const char *text, ObjectType type, int subkind) {
     Object *object = new Object;
     object->scene = scene;

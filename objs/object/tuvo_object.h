@@ -15,6 +15,8 @@ struct Constraint;
 struct ObjectKind;
 struct PhysicObject;
 struct Scene;
+struct Sensor;
+struct btDbvtNode;
 
 // Three letters, the first in the lowest byte.
 constexpr uint32_t ObjectCode(const char (&letters)[4]) {
@@ -72,6 +74,13 @@ struct ObjectBox {
     mat4 matrix;
 };
 
+// Where the tree of its scene has the object; see tuvo_scenetree.h.
+struct TreePlace {
+    btDbvtNode *leaf = nullptr; // null while it isn't in it
+    uint32_t change = 0;        // in the tree's list of those that it has to look at, counted from 1
+    uint32_t order = 0;         // grows along the scene's list of objects
+};
+
 // The fields that every update reads come first.
 struct Object : Named {
     RefOf<Object> self; // every event refers to it
@@ -89,6 +98,7 @@ struct Object : Named {
     ObjectBox box;
     Bounds bounds;
     uint32_t seen = 0; // the latest drawing of its scene in which a layer saw it
+    TreePlace tree_place;
 
     PhysicObject *physicobject = nullptr;
     List<Constraint> constraints; // see objs/constraint/tuvo_constraint.h
@@ -100,6 +110,7 @@ struct Object : Named {
     uint16_t priority = 0;
     bool freed = false; // gone for everybody; whoever is at work on it leaves it alone after an event
     List<Variable, uint16_t> variables;
+    List<Sensor> sensors;
     Animation animation;
 };
 

@@ -17,6 +17,7 @@ struct Mesh;
 
 // Bits of inclusion masks, beside those of the kinds.
 enum InclusionMask : uint32_t {
+    fMeshes = 0x7c,     // all kinds that show one
     fParticles = 0x800, // of particle systems
     fFastOcclusion = 0x40000,
     fNotEqual = 0x40000000, // the name filter keeps what it doesn't match
@@ -88,6 +89,9 @@ inline constexpr int kObjectKindCount = 17;
 extern ObjectKind object_kinds[kObjectKindCount];
 
 ObjectKind &ObjectGetKind(ObjectType type); // the empty's for a code that is no kind
+
+// Whether the mask has its kind, and the filter, where it isn't empty, its name.
+bool ObjectIsIncluded(const Object &object, uint32_t inclusion_mask, const char *filter);
 
 inline int ObjectCountLODs(const Object &object) {
     return object.kind->count_lods ? object.kind->count_lods(object.data.record) : 0;

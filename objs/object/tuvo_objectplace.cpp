@@ -1,6 +1,7 @@
 #include "objs/object/tuvo_objectplace.h"
 
 #include "objs/object/tuvo_bone.h"
+#include "objs/object/tuvo_scenetree.h"
 
 static bool is_quaternion(const Object &object) { return object.flags & kObjectQuaternion; }
 
@@ -36,7 +37,13 @@ mat4 ObjectGetRootMatrix(const Object &object) {
 
 void ObjectPlace(Object *object) {
     const mat4 &basis = object->transform.basis_matrix;
-    object->model_matrix = object->root ? mat4_mul(ObjectGetRootMatrix(*object), basis) : basis;
+    ObjectSetModel(object, object->root ? mat4_mul(ObjectGetRootMatrix(*object), basis) : basis);
+}
+
+void ObjectSetModel(Object *object, const mat4 &matrix) {
+    bool has_moved = mat4_get_loc(object->model_matrix) != mat4_get_loc(matrix);
+    object->model_matrix = matrix;
+    if (has_moved) ObjectReportPlace(object);
 }
 
 void ObjectFollowModel(Object *object) {
@@ -51,6 +58,7 @@ static bool set_box(Object *object, ObjectBox::Space space, vec3 center, vec3 si
     if (box->space == space && box->center == center && box->size == size && !ObjectHasMoved(*object))
         return false;
     *box = {space, center, size, object->model_matrix};
+    ObjectReportPlace(object);
     return true;
 }
 
@@ -76,6 +84,7 @@ void ObjectSetScaleBox(Object *object) {
 void ObjectSetPlacedBox(Object *object, const LocalBounds &box, mat4 place) {
     object->box.space = ObjectBox::kUnknown;
     BoundsSetBox(&object->bounds, BBoxTransform(box.center, -box.size, place));
+    ObjectReportPlace(object);
 }
 
 void ObjectSetWorldBox(Object *object, vec3 min, vec3 max) {

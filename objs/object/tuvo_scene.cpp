@@ -4,6 +4,7 @@
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/object/tuvo_objectgrid.h"
 #include "objs/object/tuvo_objectkind.h"
+#include "objs/object/tuvo_scenetree.h"
 
 #include <utility>
 
@@ -39,12 +40,14 @@ void scene_take_object(Scene *scene, Object *object) {
     object->scene = scene;
     ListAdd(&scene->objects, object);
     index_object(scene, object);
+    scene_tree_add(object);
     ++scene->revision;
 }
 
 void scene_release_object(Object *object) {
     Scene *scene = object->scene;
     if (!scene) return;
+    scene_tree_remove(object);
     if (object->group) ObjectGroupRemoveObject(object->group, object);
     if (object->flags & kObjectGridViewer) ObjectGridForgetViewer(object);
     object->scene = nullptr;
@@ -115,6 +118,7 @@ bool SceneSetObjectIndex(Scene *scene, Object *object, uint32_t index) {
     if (!object || object->scene != scene || object->flags & kObjectRemoved) return false;
     if (index >= scene->objects.count || scene->objects[index] == object) return false; // found at once
     ListMove(&scene->objects, object, index);
+    scene->has_new_order = true;
     ++object_moves;
     ++scene->revision;
     return true;
@@ -128,20 +132,31 @@ bool SceneRemoveVariable(Scene *scene, Variable *variable) {
     return ListFree(&scene->variables, variable, VariableFree);
 }
 
-int SceneAddSubScene(Scene *scene) {
+int SubSceneAdd(List<SubScene> *slots) {
     SubScene *slot = new SubScene;
-    if (ListAdd(&scene->subscenes, slot)) return scene->subscenes.count - 1;
+    if (ListAdd(slots, slot)) return slots->count - 1;
     delete slot;
     return -1;
 }
 
-bool SceneSetSubScene(Scene *scene, uint8_t index, Asset *asset, bool keep_loaded) {
-    if (index >= scene->subscenes.count) return false;
+static void unload(const SubScene &slot) {
+    if (Scene *loaded = AssetGetRecord<Scene>(slot.asset)) AppUnloadSubScene(loaded);
+}
+
+SubScene *SubSceneSet(List<SubScene> *slots, uint8_t index, Asset *asset) {
+    if (index >= slots->count) return nullptr;
     RefHold hold;
-    SubScene *slot = scene->subscenes[index];
-    if (Scene *loaded = AssetGetRecord<Scene>(slot->asset)) AppUnloadSubScene(loaded);
+    SubScene *slot = slots->items[index];
+    unload(*slot);
     slot->asset = asset && asset->type == AssetType::kScene ? asset : nullptr;
     slot->missing = asset ? 0 : asset_take_missing({});
+    return slot;
+}
+
+bool SceneSetSubScene(Scene *scene, uint8_t index, Asset *asset, bool keep_loaded) {
+    RefHold hold;
+    SubScene *slot = SubSceneSet(&scene->subscenes, index, asset);
+    if (!slot) return false;
     slot->keep_loaded = keep_loaded;
     if (asset)
         asset->flags = keep_loaded ? asset->flags | kAssetKeepLoaded : asset->flags & ~kAssetKeepLoaded;
@@ -151,23 +166,23 @@ bool SceneSetSubScene(Scene *scene, uint8_t index, Asset *asset, bool keep_loade
     return true;
 }
 
-int64_t SceneGetSubSceneIndex(const Scene *scene, const Asset *asset) {
-    for (int64_t i = scene->subscenes.count; i-- > 0;) {
-        if (scene->subscenes[size_t(i)]->asset == asset) return i;
+int64_t SubSceneGetIndex(const List<SubScene> &slots, const Asset *asset) {
+    for (int64_t i = slots.count; i-- > 0;) {
+        if (slots[size_t(i)]->asset == asset) return i;
     }
     return -1;
 }
 
-bool SceneRemoveSubScene(Scene *scene, int index, bool force) {
+bool SubSceneRemove(List<SubScene> *slots, int index, bool force) {
     if (index < 0) {
-        while (scene->subscenes.count) SceneRemoveSubScene(scene, scene->subscenes.count - 1, force);
+        while (slots->count) SubSceneRemove(slots, slots->count - 1, force);
         return true;
     }
-    if (index >= scene->subscenes.count) return false;
-    SubScene *slot = scene->subscenes[size_t(index)];
-    ListRemoveAt(&scene->subscenes, size_t(index));
-    Scene *loaded = AssetGetRecord<Scene>(slot->asset);
-    if (loaded && (force || !(slot->asset->flags & kAssetKeepLoaded))) AppUnloadSubScene(loaded);
+    if (index >= slots->count) return false;
+    RefHold hold;
+    SubScene *slot = slots->items[index];
+    ListRemoveAt(slots, size_t(index));
     RefRetire(slot);
+    if (slot->asset && (force || !(slot->asset->flags & kAssetKeepLoaded))) unload(*slot);
     return true;
 }

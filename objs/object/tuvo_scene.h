@@ -15,6 +15,7 @@ struct AudioPreset;
 struct Navigation;
 struct ObjectGroup;
 struct RenderLayer;
+struct SceneTree;
 struct SoundGroup;
 
 enum SceneFlag : uint32_t {
@@ -26,7 +27,7 @@ enum SceneFlag : uint32_t {
     kSceneNeedsPurge = 0x80000000,        // some objects are marked for removal
 };
 
-// A scene that is loaded with this one. The slot may be empty.
+// A scene that is loaded with another one, or while a region wants it. The slot may be empty.
 struct SubScene {
     RefOf<Asset> asset;
     uint32_t missing = 0; // see asset_missing
@@ -51,7 +52,9 @@ struct Scene {
     vec4 cursor_location, cursor_normal; // an editor's
     uint32_t flags = 0;
     int32_t debug_shapes = 0, debug_bounds = 0, debug_relations = 0, debug_misc = 0; // what editors show
-    uint32_t revision = 0; // changes with the list of objects
+    SceneTree *tree = nullptr;                                                       // see tuvo_scenetree.h
+    bool has_new_order = false; // since the tree last numbered the objects
+    uint32_t revision = 0;      // changes with the list of objects
     uint32_t drawings = 0;
     bool has_stale_renderlists = false;
     bool is_unwanted = false; // freed once nothing builds in it
@@ -113,13 +116,16 @@ void scene_clean_renderlists(Scene *scene);           // of the layers, after ob
 Variable *SceneAddVariable(Scene *scene, const char *name, VariableType type); // null when there is no room
 bool SceneRemoveVariable(Scene *scene, Variable *variable);                    // null removes all
 
-int SceneAddSubScene(Scene *scene); // an empty slot
 bool SceneSetSubScene(Scene *scene, uint8_t index, Asset *asset, bool keep_loaded);
-int64_t SceneGetSubSceneIndex(const Scene *scene, const Asset *asset); // null finds an empty slot
-bool SceneRemoveSubScene(Scene *scene, int index, bool force);         // unloads it; below 0 all
+
+// Of any such list. What takes a scene out of its slot unloads it.
+int SubSceneAdd(List<SubScene> *slots); // an empty slot's index; -1 when there is no room
+SubScene *SubSceneSet(List<SubScene> *slots, uint8_t index, Asset *asset); // null when there is no such slot
+int64_t SubSceneGetIndex(const List<SubScene> &slots, const Asset *asset); // null finds an empty slot
+bool SubSceneRemove(List<SubScene> *slots, int index, bool force); // below 0 all; not what is to stay loaded
 
 // Among the scenes that play. Without an App they do nothing.
-void AppLoadSubScene(Asset *asset);
+void AppLoadSubScene(Asset *asset, bool asynchronous = false);
 void AppUnloadSubScene(Scene *scene);
 std::span<Scene *const> AppGetScenes();
 

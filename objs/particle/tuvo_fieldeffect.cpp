@@ -198,10 +198,8 @@ bool EnergyFieldEvaluate(const EnergyField *field, Object *object) {
         act_on_particles(*field, *system);
         return true;
     }
-    if (!(field->inclusion_mask & object->kind->mask)) return false;
     if (!object->physicobject || PhysicObjectIsStatic(object->physicobject)) return false;
-    bool keeps_matches = !(field->inclusion_mask & fNotEqual);
-    if (*field->filter && utils_match_any(field->filter, object->name) != keeps_matches) return false;
+    if (!ObjectIsIncluded(*object, field->inclusion_mask, field->filter)) return false;
     act_on_body(*field, object);
     return true;
 }

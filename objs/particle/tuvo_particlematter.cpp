@@ -1,6 +1,6 @@
 // Particles that carry objects. One with a body is launched at its birth; from then on the particle follows
 // it.
-#include "objs/object/tuvo_object.h"
+#include "objs/object/tuvo_objectplace.h"
 #include "objs/particle/tuvo_particleemitter.h"
 #include "objs/physics/tuvo_rigidbody.h"
 #include "objs/physics/tuvo_softbody.h"
@@ -22,6 +22,11 @@ static void launch(PhysicObject *body, const mat4 &place, vec3 velocity) {
     }
 }
 
+static void place(Object *object, const mat4 &world) {
+    object->transform.basis_matrix = world;
+    ObjectSetModel(object, world);
+}
+
 void ParticlesLaunchObjects(const ParticlePlay &play) {
     std::span<const RefOf<Object>> objects = ParticlesGet<kObjectData>(*play.particles);
     std::span<const mat4> worlds = ParticlesGet<kWorldMatrixData>(*play.particles);
@@ -30,7 +35,7 @@ void ParticlesLaunchObjects(const ParticlePlay &play) {
         Object *object = objects[slot];
         if (!object) continue;
         ParticleShow(object);
-        object->transform.basis_matrix = object->model_matrix = worlds[slot];
+        place(object, worlds[slot]);
         if (!object->physicobject) continue;
         vec3 velocity = velocities.empty() ? vec3() : velocities[slot];
         if (play.is_local) velocity = Vec3MulRot(velocity, play.object->model_matrix);
@@ -51,7 +56,7 @@ void ParticlesMoveObjects(const ParticlePlay &play) {
         if (is_led_by_body(object)) {
             worlds[slot] = object->model_matrix;
         } else if (object) {
-            object->transform.basis_matrix = object->model_matrix = worlds[slot];
+            place(object, worlds[slot]);
         }
     }
 }

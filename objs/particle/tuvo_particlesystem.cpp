@@ -221,8 +221,7 @@ void ParticleSystemUpdateBounds(ParticleSystem *system, Object *object) {
     if (corners.empty()) corners = {{-1, -1, -1}, {1, 1, 1}};
     LocalBounds all;
     BoundsSetAround(&all, corners, [](vec3 corner) { return corner; });
-    object->box.space = ObjectBox::kUnknown;
-    BoundsSetBox(&object->bounds, BBoxTransform(all.center, -all.size, mat4_identity()));
+    ObjectSetPlacedBox(object, all, mat4_identity());
 }
 
 void ParticleSystemRewind(ParticleSystem *system) {

@@ -197,10 +197,8 @@ static bool begin_step(const ParticlePlay &play) {
 }
 
 static bool is_due(const ParticlePlay &play) {
-    float now = app_run.stats.app_time;
-    if (play.emitter->fps && std::fabs(now - play.particles->update_time) < 1 / float(play.emitter->fps))
-        return false;
-    play.particles->update_time = now;
+    if (!AppIsDue(play.emitter->fps, play.particles->update_time)) return false;
+    play.particles->update_time = app_run.stats.app_time;
     return true;
 }
 

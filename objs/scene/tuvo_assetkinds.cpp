@@ -1,6 +1,7 @@
 // Every loop over the kinds of asset runs in this order or in its reverse.
 #include "objs/animation/tuvo_controller.h"
 #include "objs/base/tuvo_column.h"
+#include "objs/curve/tuvo_path.h"
 #include "objs/curve/tuvo_track.h"
 #include "objs/fracture/tuvo_fracture.h"
 #include "objs/lvm/tuvo_script.h"
@@ -123,7 +124,12 @@ constinit AssetKind asset_kinds[kAssetKindCount] = {
         .free = column<ParticleNetworkFree>,
         .write = column<ParticleNetworkWriteLua>,
     },
-    {.type = AssetType::kPath, .name = "Path"},
+    {
+        .type = AssetType::kPath,
+        .name = "Path",
+        .free = column<PathFree>,
+        .write = column<PathWriteLua>,
+    },
     {
         .type = AssetType::kAudioEffect,
         .name = "AudioEffect",

@@ -19,7 +19,7 @@ struct CellRange {
 // What is flat and lies on a border belongs to the cell above it.
 static CellRange cover(float min, float max, float cell_size) {
     double first = std::floor(min / cell_size);
-    if (!(std::abs(first) < INT32_MAX)) return {0, INFINITY};
+    if (!(std::abs(first) < 2e9)) return {0, INFINITY};
     return {first, std::max(double(std::ceil(max / cell_size)), first + 1)};
 }
 
@@ -96,25 +96,25 @@ static bool is_below_member(const Object &object, const ObjectGrid &grid) {
     return false;
 }
 
-static void stay(ObjectGroup *group, Object *object) {
-    if (object->group == group || object->scene != group->scene) return;
-    if (object->group) ObjectGroupRemoveObject(object->group, object);
-    ObjectGroupMembers::add(group, object);
+// Saved text leaves out what sequences make or hold, and members below members are in the topmost's.
+static bool has_own_file(const Object &object, const ObjectGrid &grid) {
+    return !(object.flags & (kObjectSpawned | kObjectHeld)) && !is_below_member(object, grid);
 }
 
 void ObjectGridAddObject(ObjectGrid *grid, Object *object) {
-    if (object->flags & kObjectGridViewer) return;
+    if (object->flags & (kObjectGridViewer | kObjectRemoved)) return;
     RefHold hold;
     RefOf<ObjectGrid> self = grid;
     if (!(object->flags & kObjectCreated)) ObjectUpdate(object, true, false);
     if (!self || object->freed) return; // a script did it
     ObjectGroup *group = grid->group;
+    if (object->group && object->group != group) ObjectGroupRemoveObject(object->group, object);
     bool is_stored = lib_file_exists(ObjectFileName(group->uid, object->uid).c_str());
-    if (is_below_member(*object, *grid) || !list_cells(grid, *object) || is_stored ||
-        !store(object, *group)) {
-        return stay(group, object);
+    if (!has_own_file(*object, *grid) || !list_cells(grid, *object) || is_stored || !store(object, *group)) {
+        if (object->scene == group->scene) ObjectGroupMembers::add(group, object);
+        return;
     }
-    if (object->group) ObjectGroupMembers::remove(object->group, object);
+    ObjectGroupMembers::remove(group, object);
     if (grid->objects[object->uid].cells_in_view) app_queue_object_load(group, object->uid);
     SceneRemoveObject(object->scene, object, false);
 }

@@ -3,6 +3,7 @@
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/physics/tuvo_physicobject.h"
+#include "objs/sensor/tuvo_sensor.h"
 
 #include <utility>
 
@@ -39,6 +40,7 @@ Object *ObjectFree(Object *object) {
 
     LvmInvalidate(object);
     ObjectRemoveVariable(object, nullptr);
+    ObjectRemoveSensor(object, nullptr);
     ObjectRemoveConstraint(object, nullptr);
     if (object->physicobject) PhysicObjectFree(std::exchange(object->physicobject, nullptr));
     scene_release_object(object);

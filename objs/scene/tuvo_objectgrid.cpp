@@ -11,9 +11,12 @@
 #include <cstring>
 
 size_t CoordHash::operator()(ivec3 c) const {
-    uint64_t mixed = uint32_t(c.x);
-    for (int32_t next : {c.y, c.z}) mixed = (mixed ^ uint32_t(next)) * 0x9E3779B97F4A7C15ull + (mixed >> 29);
-    return mixed ^ mixed >> 32;
+    uint64_t mixed = 0;
+    for (int32_t next : {c.x, c.y, c.z}) {
+        mixed = (mixed ^ uint32_t(next)) * 0x9E3779B97F4A7C15ull;
+        mixed ^= mixed >> 32;
+    }
+    return mixed;
 }
 
 ObjectGrid *ObjectGridNew(ObjectGroup *group) {

@@ -2,8 +2,8 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_camera.h"
 #include "objs/camera/tuvo_lightsource.h"
-#include "objs/fracture/tuvo_fracturedmesh.h"
 #include "objs/camera/tuvo_probe.h"
+#include "objs/fracture/tuvo_fracturedmesh.h"
 #include "objs/mesh/tuvo_adaptivemesh.h"
 #include "objs/mesh/tuvo_dynamicmesh.h"
 #include "objs/mesh/tuvo_occluder.h"
@@ -13,6 +13,8 @@
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/particle/tuvo_energyfield.h"
 #include "objs/particle/tuvo_particlesystem.h"
+#include "objs/sensor/tuvo_ray.h"
+#include "objs/sensor/tuvo_region.h"
 #include "objs/skeleton/tuvo_skeletalmesh.h"
 #include "objs/sound/tuvo_soundsource.h"
 
@@ -266,6 +268,12 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .subkind = "ray_type",
         .local = "ray",
         .mask = 0x4000,
+        .make = makes<RayNew>,
+        .free = column<RayFree>,
+        .update_bounds = column<RayUpdateBounds>,
+        .update = column<RayTellHit>,
+        .write = column<RayWriteLua>,
+        .rewind = column<RayRewind>,
     },
     {
         .type = ObjectType::kProbe,
@@ -286,5 +294,11 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .member = "region",
         .local = "rgn",
         .mask = 0x10000,
+        .make = makes<RegionNew>,
+        .free = column<RegionFree>,
+        .update_bounds = column<RegionUpdateBounds>,
+        .update = column<RegionEvaluate>,
+        .write = saves<Region>,
+        .rewind = column<RegionRewind>,
     },
 };

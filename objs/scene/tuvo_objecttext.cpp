@@ -13,6 +13,7 @@
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/physics/tuvo_physicobject.h"
+#include "objs/sensor/tuvo_sensor.h"
 #include "objs/skeleton/tuvo_skeletalmesh.h"
 #include "objs/sound/tuvo_soundsource.h"
 
@@ -80,6 +81,13 @@ static void write_physics(const Object &object, LuaText *text) {
     if (const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(&object)) write_bone_physics(*mesh, text);
 }
 
+static void write_sensors(const Object &object, LuaText *text) {
+    for (const Sensor *sensor : object.sensors) {
+        LuaTextAdd(text, "sen", "obj:AddSensor", *sensor);
+        ScriptSave(text, "sen", sensor);
+    }
+}
+
 static void write_one(const Object &object, uint32_t save_flags, LuaText *text) {
     write_creation(object, save_flags & fRename, text);
     ScriptSave(text, "obj", &object);
@@ -101,6 +109,7 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
     if (save_flags & fConstraints) ConstraintsWriteLua(object.constraints, "obj", text);
     const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(&object);
     if (mesh && save_flags & fBoneConstraints) write_bone_constraints(*mesh, text);
+    if (save_flags & fSensors) write_sensors(object, text);
     if (AppGetListener() == &object) LuaTextPrint(text, "App.listener.object=obj\n");
 }
 

@@ -7,6 +7,7 @@
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/physics/tuvo_physicobject.h"
+#include "objs/sensor/tuvo_sensor.h"
 
 #include <optional>
 
@@ -86,8 +87,10 @@ static void update(Object *object, bool with_physics, bool with_bounds, uint32_t
 
 void UpdatePass::update(const List<Object, uint32_t> &objects) {
     each_object(objects, [&](Object *object) {
-        if (!(object->flags & kObjectVisible) || is_done(*object, number)) return;
-        if (!object->root || is_done(*object->root, number)) ::update(object, true, true, number);
+        if (!(object->flags & kObjectVisible)) return;
+        bool is_next = !is_done(*object, number) && (!object->root || is_done(*object->root, number));
+        if (is_next) ::update(object, true, true, number);
+        if (object->sensors.count) ObjectUpdateSensors(object, number);
     });
 }
 

@@ -7,5 +7,5 @@
 
 #include <span>
 
-// The depth buffer is empty afterwards. Scripts hear of the occluders.
+// Scripts hear of the occluders.
 void OcclusionHide(RenderLayer *layer, const Camera &camera, std::span<Object *const> occluders);

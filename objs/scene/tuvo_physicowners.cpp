@@ -15,7 +15,7 @@ static mat4 get_object_basis(const PhysicObject &physicobject) {
 
 static void set_object_place(PhysicObject *physicobject, bool has_moved) {
     Object *object = physicobject->object;
-    object->model_matrix = physicobject->place;
+    ObjectSetModel(object, physicobject->place);
     if (has_moved || object->root) ObjectFollowModel(object);
 }
 

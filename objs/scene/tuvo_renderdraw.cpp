@@ -8,6 +8,7 @@
 #include "objs/object/tuvo_scene.h"
 #include "objs/scene/tuvo_renderlist.h"
 #include "objs/scene/tuvo_rendertimes.h"
+#include "objs/sensor/tuvo_ray.h"
 
 #include <optional>
 
@@ -109,16 +110,27 @@ static void draw_items(RenderLayer *layer, const DrawView &view) {
     }
 }
 
+// A camera that has something before it gives way to another, for as long as the view stays open.
+static Camera *choose_camera(Camera *camera) {
+    if (!camera) return nullptr;
+    if (camera == app_view.asked) return app_view.camera;
+    return CameraHasHitRay(camera) ? CameraGetChildCamera(camera) : camera;
+}
+
 // What the layer is seen through: its own camera or, without one, that of the layer before.
 static void open_view(const RenderLayer &layer) {
+    if (app_view.is_capture) return;
     bool has_picture = MaterialIsUsable(layer.material); // which needs no camera
-    RefOf<Camera> camera = layer.camera || has_picture ? layer.camera : app_view.camera;
+    RefOf<Camera> asked = layer.camera || has_picture ? layer.camera : app_view.asked;
+    RefOf<Camera> camera = choose_camera(asked);
     RefOf<Object> eye = layer.place;
     if (!eye && camera) eye = layer.camera ? camera->object : +app_view.eye;
     bool is_open = camera == app_view.camera && eye == app_view.eye && !layer.material;
-    if (app_view.is_capture || is_open) return;
+    if (is_open) return;
     ViewEnd();
-    if (camera && eye) ViewBegin(camera, eye);
+    if (!camera || !eye) return;
+    ViewBegin(camera, eye);
+    app_view.asked = asked;
 }
 
 // A layer without a picture of its own may be there for the probes that it shows.
@@ -142,6 +154,7 @@ void RenderLayerDraw(RenderLayer *layer) {
     if (!camera) return;
     ViewLoadMatrices();
     if (!app_view.is_capture) ProbesUpdate(*layer, camera);
+    if (!app_view.camera) return; // their scripts have removed it
     RenderListBuild(layer, *camera);
     do {
         tell_camera_of_draw();

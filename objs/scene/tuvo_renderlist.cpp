@@ -9,49 +9,19 @@
 #include "objs/object/tuvo_scene.h"
 #include "objs/particle/tuvo_energyfield.h"
 #include "objs/scene/tuvo_occlusion.h"
+#include "objs/sensor/tuvo_sensor.h"
 
 #include <algorithm>
 
-static constexpr uint32_t kLast = ~0u; // the rank of what has none
-
-static uint32_t highest_first(uint32_t number) { return kLast - 1 - std::min(number, kLast - 1); }
-
-// The bits of floats that aren't negative are in the floats' order.
-static uint32_t lowest_first(float number) {
-    return number >= 0 ? std::bit_cast<uint32_t>(number) : number < 0 ? 0 : kLast;
-}
-static uint32_t highest_first(float number) {
-    uint32_t rank = lowest_first(number);
-    return rank == kLast ? kLast : highest_first(rank);
-}
-
-static uint32_t get_rank(const RenderItem &item, int32_t sorting_method) {
-    const Object &object = *item.object;
-    switch (sorting_method) {
-    case kBackToFront:
-        return highest_first(object.bounds.distance);
-    case kFrontToBack:
-        return lowest_first(object.bounds.distance);
-    case kGeometricData: {
-        ShownPart shown = ObjectGetPart(object, item.lod, 0);
-        return shown.geometry ? highest_first(shown.vertex_buffer) : kLast;
-    }
-    case kVolume:
-        return highest_first(object.bounds.radius);
-    case kPriority:
-        return highest_first(uint32_t(object.priority));
-    default:
-        return 0;
-    }
-}
-
 // Items of one rank keep the scene's order.
 static void sort(RenderLayer *layer) {
-    if (layer->sorting_method <= kRenderList || layer->sorting_method >= kBlit) return;
+    if (layer->sensor || layer->sorting_method <= kRenderList || layer->sorting_method >= kBlit) return;
     ProfilerZone zone("renderlayer_sort_objects");
     uint32_t place = 0;
     for (RenderItem &item : layer->renderlist) {
-        item.rank = uint64_t(get_rank(item, layer->sorting_method)) << 32 | place++;
+        const Object &object = *item.object;
+        uint32_t rank = SortingGetRank(layer->sorting_method, object, item.lod, object.bounds.distance);
+        item.rank = uint64_t(rank) << 32 | place++;
     }
     std::ranges::sort(layer->renderlist, {}, &RenderItem::rank);
 }
@@ -91,30 +61,40 @@ struct FieldView {
 };
 
 static bool is_tested(const RenderLayer &layer) {
-    return layer.occlusion_mask & ObjectGetKind(ObjectType::kOccluder).mask && glBeginQuery;
+    return layer.occlusion_mask & ObjectGetKind(ObjectType::kOccluder).mask && glBeginQuery &&
+           glRenderbufferStorageMultisample;
 }
 
 static bool belongs_to(const RenderLayer &layer, const Object &object) {
     static constexpr uint32_t kTested = kObjectVisible | kObjectCreated | kObjectRemoved;
-    return object.renderlayer_mask & layer.cap &&
+    return object.renderlayer_mask & uint32_t(layer.cap) &&
            (object.flags & kTested) == (kObjectVisible | kObjectCreated);
+}
+
+static void consider(RenderLayer *layer, Object *object, const Camera &camera, FieldView *field_view,
+                     std::vector<Object *> *occluders) {
+    if (!belongs_to(*layer, *object)) return;
+    bool is_shown = is_in_view(object, camera);
+    if (auto *light = ObjectGetData<LightSource>(object)) LightSourceUpdateView(light, camera.view_matrix);
+    if (is_shown) field_view->add(object);
+    if (const Occluder *occluder = ObjectGetData<Occluder>(object)) {
+        if (occluder->mesh) occluders->push_back(object);
+        return;
+    }
+    int lod = is_shown ? ObjectSelectLOD(*object, camera) : -1;
+    if (lod >= 0) layer->renderlist.push_back({object, lod, 0});
 }
 
 static void gather(RenderLayer *layer, const Camera &camera, FieldView *field_view,
                    std::vector<Object *> *occluders) {
     ProfilerZone zone("renderlayer_clip_object");
-    for (Object *object : layer->scene->objects) {
-        if (!belongs_to(*layer, *object)) continue;
-        bool is_shown = is_in_view(object, camera);
-        if (auto *light = ObjectGetData<LightSource>(object))
-            LightSourceUpdateView(light, camera.view_matrix);
-        if (is_shown) field_view->add(object);
-        if (const Occluder *occluder = ObjectGetData<Occluder>(object)) {
-            if (occluder->mesh) occluders->push_back(object);
-            continue;
+    if (const Sensor *sensor = layer->sensor) {
+        for (const Volume &volume : sensor->volumes) {
+            Object *object = volume.object;
+            if (object && object->scene) consider(layer, object, camera, field_view, occluders);
         }
-        int lod = is_shown ? ObjectSelectLOD(*object, camera) : -1;
-        if (lod >= 0) layer->renderlist.push_back({object, lod, 0});
+    } else {
+        for (Object *object : layer->scene->objects) consider(layer, object, camera, field_view, occluders);
     }
 }
 

@@ -4,7 +4,7 @@
 #include "objs/navigation/tuvo_navigation.h"
 #include "objs/object/tuvo_objectgroup.h"
 #include "objs/object/tuvo_objecttext.h"
-#include "objs/object/tuvo_scene.h"
+#include "objs/object/tuvo_scenetree.h"
 #include "objs/sound/tuvo_audiopreset.h"
 #include "objs/sound/tuvo_soundgroup.h"
 
@@ -32,10 +32,11 @@ static bool free_objects(Scene *scene) {
 }
 
 static void free_rest(Scene *scene) {
+    scene_tree_free(scene);
     LvmInvalidate(scene); // what the scripts of its sub-scenes add now would never be freed
     SceneRemoveNavigation(scene);
     SceneRemoveRenderLayer(scene, nullptr);
-    SceneRemoveSubScene(scene, -1, false);
+    SubSceneRemove(&scene->subscenes, -1, false);
     SceneRemoveObjectGroup(scene, nullptr);
     SceneRemoveAudioPreset(scene, nullptr);
     SceneRemoveSoundGroup(scene, nullptr);
@@ -54,6 +55,7 @@ Scene *SceneFree(Scene *scene) {
     if (scene->end == Scene::kNone) {
         // The first object goes first, and a list is shortened fastest at its end.
         std::reverse(scene->objects.begin(), scene->objects.end());
+        scene->has_new_order = true;
         for (RenderLayer *layer : scene->renderlayers) layer->renderlist.clear();
         for (ObjectGroup *group : scene->objectgroups) ObjectGroupRemoveGrid(group);
     }
@@ -92,4 +94,5 @@ void SceneFlush(Scene *scene) {
         }
         ObjectFree(object);
     }
+    if (objects.count > stay) scene->has_new_order = true;
 }

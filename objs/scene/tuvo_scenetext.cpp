@@ -5,6 +5,7 @@
 #include "objs/object/tuvo_objectgrid.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/sensor/tuvo_sensor.h"
 #include "objs/sound/tuvo_audiopreset.h"
 #include "objs/sound/tuvo_sfx.h"
 #include "objs/sound/tuvo_soundsource.h"
@@ -46,6 +47,8 @@ void RenderLayerWriteCamera(const RenderLayer *layer, LuaText *text) {
     const Object *eye = layer->camera ? layer->camera->object : nullptr;
     if (eye && eye->scene == layer->scene && is_saved(eye)) {
         LuaTextPrint(text, "rdl:SetCamera(scn:GetObject(%u).data.camera)\n", eye->uid);
+        if (const Sensor *sensor = layer->sensor)
+            LuaTextPrint(text, "rdl:SetSensor(scn:GetObject(%u):GetSensor(%u))\n", eye->uid, sensor->uid);
     }
 }
 

@@ -9,8 +9,8 @@
 
 struct Texture;
 
-// Saved text holds its bytes. The corner (x0, y0) has the texture coordinates (s0, t0). Its front is seen when
-// y0 is the upper edge.
+// Saved text holds its bytes. The corner (x0, y0) has the texture coordinates (s0, t0). Its front is seen
+// when y0 is the upper edge.
 struct Glyph {
     int32_t x0, y0, x1, y1; // its box, in pixels from the pen and above the baseline
     float s0, s1, t0, t1;   // and where that lies in the texture

@@ -6,7 +6,7 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/math/tuvo_scalar.h"
-#include "objs/texture/tuvo_texture.h"
+#include "objs/texture/tuvo_cubemap.h"
 
 #include <algorithm>
 #include <cmath>
@@ -48,26 +48,44 @@ static void convert(Video *video, VideoCacheSlot *slot) {
     slot->ready = true;
 }
 
-static void upload(const Video &video, const Sampler &sampler, GLenum target) {
+static void upload(const Video &video, const Sampler &sampler, std::span<const GLenum> targets) {
+    if (!sampler.texture_id) return;
     const th_info &film = video.stream_state.theora_info;
     GLsizei width = GLsizei(film.frame_width), height = GLsizei(film.frame_height);
     const std::vector<uint8_t> &pixels = video.slots[0].pixels;
     GfxBindTexture(gfx->state.active.now().texture_unit, sampler.target, sampler.texture_id);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-    ProfilerCall("GfxTexSubImage2D", glTexSubImage2D, target, 0, 0, 0, width, height, GLenum(GL_RGB),
-                 GLenum(video.quality ? GL_UNSIGNED_BYTE : GL_UNSIGNED_SHORT_5_6_5), pixels.data());
-    ProfilerCount(kCountTextureData, uint32_t(pixels.size()));
+    for (GLenum target : targets) {
+        ProfilerCall("GfxTexSubImage2D", glTexSubImage2D, target, 0, 0, 0, width, height, GLenum(GL_RGB),
+                     GLenum(video.quality ? GL_UNSIGNED_BYTE : GL_UNSIGNED_SHORT_5_6_5), pixels.data());
+        ProfilerCount(kCountTextureData, uint32_t(pixels.size()));
+    }
     static constexpr int32_t kWithoutMipmaps = 1;
     if (sampler.filter_min > kWithoutMipmaps)
         ProfilerCall("GfxGenerateMipmap", glGenerateMipmap, sampler.target);
 }
 
+static void upload_faces(const Video &video, const Cubemap &cubemap) {
+    std::vector<GLenum> targets;
+    for (int face = kFaceCount; face-- > 0;) {
+        if (cubemap.faces[face] == video.texture)
+            targets.push_back(GLenum(GL_TEXTURE_CUBE_MAP_POSITIVE_X + face));
+    }
+    upload(video, cubemap.sampler, targets);
+}
+
 // False when no frame waits in front.
 static bool video_upload_frame(Video *video) {
     if (video->slots.empty() || !video->slots[0].ready) return false;
-    const Sampler &sampler = video->texture->sampler;
-    if (gfx && sampler.texture_id) upload(*video, sampler, sampler.target);
     video->flags |= fFrameShown;
+    if (!gfx) return true;
+    const Sampler &sampler = video->texture->sampler;
+    upload(*video, sampler, {&sampler.target, 1});
+    const std::vector<RefOf<Cubemap>> &cubemaps = video->texture->cubemaps;
+    for (size_t i = cubemaps.size(); i-- > 0;) {
+        bool is_done = std::find(cubemaps.begin() + i + 1, cubemaps.end(), cubemaps[i]) != cubemaps.end();
+        if (!is_done && cubemaps[i]) upload_faces(*video, *cubemaps[i]);
+    }
     return true;
 }
 

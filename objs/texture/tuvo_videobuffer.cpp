@@ -165,13 +165,18 @@ static bool take_header(VideoStreamState *state, TheoraComment *comment, ogg_pac
 }
 
 // Every stream of a file begins with a page of its own, and all of these come first.
-static bool find_film(VideoStreamState *state, const Stream &file, TheoraComment *comment, ogg_page *page) {
+static bool find_film(VideoStreamState *state, const Stream &file, TheoraComment *comment) {
     bool is_found = false;
-    while (read_page(state, file, page) && ogg_page_bos(page)) {
+    ogg_page page;
+    while (read_page(state, file, &page)) {
+        if (!ogg_page_bos(&page)) {
+            if (is_found) ogg_stream_pagein(&state->ogg_stream, &page);
+            break;
+        }
         if (is_found) continue;
         ogg_packet packet;
-        ogg_stream_init(&state->ogg_stream, ogg_page_serialno(page));
-        ogg_stream_pagein(&state->ogg_stream, page);
+        ogg_stream_init(&state->ogg_stream, ogg_page_serialno(&page));
+        ogg_stream_pagein(&state->ogg_stream, &page);
         is_found =
             ogg_stream_packetout(&state->ogg_stream, &packet) > 0 && take_header(state, comment, &packet);
         if (!is_found) ogg_stream_clear(&state->ogg_stream);
@@ -183,10 +188,8 @@ static int open(VideoStreamState *state, const Stream &file) {
     TheoraComment comment;
     th_info_init(&state->theora_info);
     ogg_sync_init(&state->ogg_sync);
-    ogg_page page = {};
-    if (!find_film(state, file, &comment, &page)) return kVideoNoTheora;
+    if (!find_film(state, file, &comment)) return kVideoNoTheora;
     if (state->theora_info.pixel_fmt != TH_PF_420) return kVideoNo420;
-    if (page.header && !ogg_page_bos(&page)) ogg_stream_pagein(&state->ogg_stream, &page);
     for (int headers = 1; headers < 3;) {
         ogg_packet packet;
         int result = ogg_stream_packetout(&state->ogg_stream, &packet);
@@ -195,6 +198,7 @@ static int open(VideoStreamState *state, const Stream &file) {
             if (!take_header(state, &comment, &packet)) return kVideoBadHeader;
             ++headers;
         } else {
+            ogg_page page;
             if (!read_page(state, file, &page)) return kVideoCutOff;
             ogg_stream_pagein(&state->ogg_stream, &page);
         }
@@ -249,8 +253,9 @@ void VideoBufferSetData(VideoBuffer *buffer, std::string_view data, uint32_t len
     memcpy(&buffer->info, data.data(), sizeof(VideoBufferInfo));
     data.remove_prefix(sizeof(VideoBufferInfo));
     if (data.empty()) return;
-    buffer->keyframes.resize(data.size() / sizeof(VideoKeyframe));
-    memcpy(buffer->keyframes.data(), data.data(), buffer->keyframes.size() * sizeof(VideoKeyframe));
+    buffer->keyframes.clear();
+    for (; data.size() >= sizeof(VideoKeyframe); data.remove_prefix(sizeof(VideoKeyframe)))
+        memcpy(&buffer->keyframes.emplace_back(), data.data(), sizeof(VideoKeyframe));
 }
 
 void VideoBufferWriteLua(const VideoBuffer *buffer, LuaText *text) {

@@ -1,4 +1,4 @@
-#include "objs/scene/tuvo_sceneray.h"
+#include "objs/sensor/tuvo_sceneray.h"
 
 #include "objs/base/tuvo_profiler.h"
 #include "objs/camera/tuvo_renderlayer.h"
@@ -7,6 +7,7 @@
 #include "objs/math/tuvo_sight.h"
 #include "objs/mesh/tuvo_surface.h"
 #include "objs/object/tuvo_objectkind.h"
+#include "objs/object/tuvo_scenetree.h"
 #include "objs/physics/tuvo_collider.h"
 #include "objs/physics/tuvo_softbody.h"
 
@@ -25,26 +26,25 @@ struct Cast {
     }
 };
 
-static bool is_included(const Object &object, uint32_t renderlayer_mask, uint32_t inclusion_mask) {
+static bool is_included(const Object &object, uint32_t renderlayer_mask) {
     static constexpr uint32_t kTested = kObjectVisible | kObjectSpawned | kObjectHeld;
-    return object.renderlayer_mask & renderlayer_mask && (object.flags & kTested) == kObjectVisible &&
-           object.kind->mask & inclusion_mask;
+    return object.renderlayer_mask & renderlayer_mask && (object.flags & kTested) == kObjectVisible;
 }
 
-// From the last to the first: of hits at one distance the later object's counts.
-template <class Test>
-static void each_included(Scene *scene, uint32_t renderlayer_mask, uint32_t inclusion_mask, Test test) {
-    for (size_t i = scene->objects.count; i-- > 0;) {
-        Object *object = scene->objects[i];
-        if (is_included(*object, renderlayer_mask, inclusion_mask)) test(object);
+// From the last to the first: of hits at one distance the later object's counts. Meshes may run their side
+// files for their triangles.
+template <class Test> static void each_included(Scene *scene, const Cast &cast, int renderlayer_mask,
+                                                int inclusion_mask, const char *filter, Test test) {
+    RefHold hold;
+    std::vector<Object *> objects = SceneFindOnWay(scene, cast.start, cast.end);
+    for (size_t i = objects.size(); i-- > 0;) {
+        bool counts = !objects[i]->freed && is_included(*objects[i], uint32_t(renderlayer_mask));
+        if (counts && ObjectIsIncluded(*objects[i], uint32_t(inclusion_mask), filter)) test(objects[i]);
     }
 }
 
-// The part of the segment that lies before the box, negative from within.
 static std::optional<float> find_entry(const Cast &cast, vec3 min, vec3 max) {
-    auto [enter, leave] = math_clip_line(cast.start, cast.inverse, min, max);
-    if (leave >= MathMax(enter, 0) && enter <= 1) return enter;
-    return {};
+    return math_clip_segment(cast.start, cast.inverse, min, max);
 }
 
 struct BoundsHit {
@@ -165,7 +165,7 @@ SceneRay ScenePick(Scene *scene, const Camera *camera, const RenderLayer *layer,
     ProfilerZone zone("ScenePick");
     if (!camera || !layer) return {};
     Cast cast = {start, end};
-    each_included(scene, uint32_t(layer->cap), uint32_t(inclusion_mask),
+    each_included(scene, cast, layer->cap, inclusion_mask, nullptr,
                   [&](Object *object) { pick_object(&cast, object, *camera, cull_face); });
     if (cast.nearest.hit) {
         find_collider(&cast.nearest);
@@ -178,7 +178,7 @@ SceneRay ScenePick(Scene *scene, const Camera *camera, const RenderLayer *layer,
 SceneRay SceneRaycast(Scene *scene, int renderlayer_mask, vec3 start, vec3 end, int inclusion_mask) {
     ProfilerZone zone("SceneRaycast");
     Cast cast = {start, end};
-    each_included(scene, uint32_t(renderlayer_mask), uint32_t(inclusion_mask),
+    each_included(scene, cast, renderlayer_mask, inclusion_mask, nullptr,
                   [&](Object *object) { test_bounds(&cast, object, object->bounds.clip_precision); });
     return cast.nearest;
 }
@@ -187,7 +187,7 @@ SceneRay SceneRaycast2(Scene *scene, int renderlayer_mask, vec3 start, vec3 end,
                        int precision) {
     ProfilerZone zone("SceneRaycast2");
     Cast cast = {start, end};
-    each_included(scene, uint32_t(renderlayer_mask), uint32_t(inclusion_mask),
+    each_included(scene, cast, renderlayer_mask, inclusion_mask, nullptr,
                   [&](Object *object) { test_bounds(&cast, object, precision); });
     return cast.nearest;
 }
@@ -204,9 +204,7 @@ SceneRay SceneRaycast3(Scene *scene, int renderlayer_mask, vec3 start, vec3 end,
                        int precision, bool cull_face, const char *filter) {
     ProfilerZone zone("SceneRaycast3");
     Cast cast = {start, end};
-    bool keeps_matches = !(uint32_t(inclusion_mask) & fNotEqual);
-    each_included(scene, uint32_t(renderlayer_mask), uint32_t(inclusion_mask), [&](Object *object) {
-        if (filter && *filter && utils_match_any(filter, object->name) != keeps_matches) return;
+    each_included(scene, cast, renderlayer_mask, inclusion_mask, filter, [&](Object *object) {
         if (!find_entry(cast, object->bounds.min, object->bounds.max)) return;
         bool by_bounds = object->data.type == ObjectType::kOccluder && precision != kHigh;
         if (is_in_boxes(*object, precision)) {
