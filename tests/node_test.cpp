@@ -264,12 +264,14 @@ TEST_F(NodeTest, GraphsAreSavedWithTheirOwners) {
     EXPECT_THAT(saved[1], testing::HasSubstr("val._list:SetItemMask(6)\n"));
 }
 
-// More blocks than a Lua function has room for.
-TEST_F(NodeTest, HugeGraphsLoadAgain) {
-    run("nod:Clear() for i=1,30000 do local b=nod:AddNodeBlock('','block '..i) b:AddPlug('plug '..i,102)"
-        " b:AddOutput('out '..i,102) b:ConnectOutput('out '..i,b,'plug '..i) end");
+// Their text goes on in further functions, since one has no room for all values.
+TEST_F(NodeTest, LargeGraphsLoadAgain) {
+    run("nod:Clear() for i=1,80 do local list=nod:AddNodeBlock('',''):AddPlug('in',108).nodevalue._list"
+        " for j=1,255 do list:AddItem(i..' '..j,i..':'..j) end end nod:GetNodeBlockAt(79):AddOutput('out',102)"
+        " nod:GetNodeBlockAt(79):ConnectOutput('out',nod:GetNodeBlockAt(79),'in')");
     std::string text =
         WrittenText([](LuaText *out) { NodeTreeWriteLua(*global<Script>("scr")->nodetree, "scr", out); });
+    EXPECT_THAT(text, testing::HasSubstr("function()"));
     run("scr:UseNodes(false)");
-    EXPECT_EQ(run(text + "\nresult=scr.nodetree:GetNodeBlockAt(29999):DisconnectPlug('plug 30000')"), "true");
+    EXPECT_EQ(run(text + "\nresult=scr.nodetree:GetNodeBlockAt(79):DisconnectPlug('in')"), "true");
 }

@@ -8,6 +8,7 @@
 
 template <class Write, class... Record> std::string WrittenText(Write write, const Record &...record) {
     ScratchStream stream;
+    stream.growth = kStreamLargeSteps;
     LuaText text = {&stream, {}};
     write(record..., &text);
     return std::string(StreamView(stream));

@@ -69,7 +69,7 @@ Named utils_text_name(const Named &record) {
 void utils_copy_text(char *field, size_t size, std::string_view text) {
     if (size == 0) return;
     size_t length = std::min(text.size(), size - 1);
-    memmove(field, text.data(), length);
+    if (length) memmove(field, text.data(), length); // no text may have no address
     field[length] = 0;
 }
 

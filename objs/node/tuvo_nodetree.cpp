@@ -3,6 +3,7 @@
 #include "objs/base/tuvo_ref.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 NodeTree *NodeTreeNew(Asset *asset) { return new NodeTree{.asset = asset}; }
 
@@ -93,22 +94,23 @@ bool NodeGroupIsSelected(NodeGroup *group) {
                                [](const NodeBlock *block) { return block->flags & kNodeSelected; });
 }
 
+using Indices = std::unordered_map<const NodeBlock *, size_t>;
+
 // Blocks of other trees are no part of this text.
-static void write_connections(const NodeTree &tree, LuaText *text) {
-    auto index_of = [&](const NodeBlock *block) { return ListIndex(tree.nodeblocks, block); };
+static void write_connections(const NodeTree &tree, const Indices &indices, LuaText *text) {
     for (size_t i = 0; i < tree.nodeblocks.count; ++i) {
         const NodeBlock &block = *tree.nodeblocks[i];
         LuaTextItem(text);
         for (const NodeLink *link : block.links) {
             if (link->nodeblock)
                 LuaTextPrint(text, "nod:GetNodeBlockAt(%u):ConnectLink(%q,nod:GetNodeBlockAt(%d))\n", i,
-                             link->name, index_of(link->nodeblock));
+                             link->name, indices.at(link->nodeblock));
         }
         for (const NodeOutput *output : block.outputs) {
             for (const NodePlug *plug : output->pins) {
                 if (plug->nodeblock->nodetree == &tree)
                     LuaTextPrint(text, "nod:GetNodeBlockAt(%u):ConnectOutput(%q,nod:GetNodeBlockAt(%d),%q)\n",
-                                 i, output->name, index_of(plug->nodeblock), plug->name);
+                                 i, output->name, indices.at(plug->nodeblock), plug->name);
             }
         }
     }
@@ -117,18 +119,20 @@ static void write_connections(const NodeTree &tree, LuaText *text) {
 void NodeTreeWriteLua(const NodeTree &tree, const char *owner, LuaText *text) {
     LuaTextLocal(text, "nod", "%s:UseNodes(true)", owner);
     LuaTextList list(text);
+    Indices indices;
     for (const NodeBlock *block : tree.nodeblocks) {
+        indices.emplace(block, indices.size());
         LuaTextItem(text);
         LuaTextLocal(text, "blk", "nod:AddNodeBlock(%q,%q)", block->catalog, block->name);
         NodeBlockWriteLua(*block, text);
     }
-    write_connections(tree, text);
+    write_connections(tree, indices, text);
     for (const NodeGroup *group : tree.groups) {
         LuaTextLocal(text, "grp", "nod:AddNodeGroup(%q)", group->name);
         LuaTextPrint(text, "--{{\ngrp.color=%v\n--}}\n", group->color);
         for (size_t i = group->nodeblocks.count; i-- > 0;)
             LuaTextPrint(text, "grp:AddNodeBlock(nod:GetNodeBlockAt(%d))\n",
-                         ListIndex(tree.nodeblocks, group->nodeblocks[i]));
+                         indices.at(group->nodeblocks[i]));
     }
     for (const Comment *comment : tree.comments) CommentWriteLua(*comment, "nod", text);
 }
