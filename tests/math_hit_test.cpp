@@ -137,6 +137,7 @@ TEST(MathHit, Volumes) {
         {"Math:PointInCylinder(Vec3:Set(1.01, 0, 1), zero, top, 0, 1)",
          MathPointInCylinder({1.01f, 0, 1}, zero, top, 0, 1), "false"},
         {"Math:PointInBBox(Vec3:Set(11, 2, -3), size, m)", MathPointInBBox({11, 2, -3}, size, m), "true"},
+        {"Math:PointInBBox(Vec3:Set(0/0, 0, 0), size, m)", MathPointInBBox({NAN, 0, 0}, size, m), "false"},
         {"Math:PointInBBox(Vec3:Set(11.01, 0, 0), size, m)", MathPointInBBox({11.01f, 0, 0}, size, m),
          "false"},
     });

@@ -113,7 +113,11 @@ TEST_F(RayTest, ACameraGivesWay) {
 // Two layers with one camera, whose ray meets a wall while that is there.
 TEST_F(SceneDrawTest, LayersShareTheCameraThatABlockedOneGivesWayTo) {
     run(R"(
-        shape('near', -0.75, 0.25, red) shape('far', 0.75, 0.25, green).object.renderlayer_mask = 2
+        shape('near', -0.75, 0.25, red)
+        local far = shape('far', 0.75, 0.25, green)
+        far:SetMaterial(0, 2, 0, green)
+        far.object.renderlayer_mask = -1
+        far.object.renderlayer_mask = 2
         scn:AddRenderLayer('more', 2):SetCamera(eye)
         scn.renderlayer_mask = 3
         local other = eye.object:AddCamera('other', Camera.LensType.kProjection)
@@ -132,6 +136,16 @@ TEST_F(SceneDrawTest, LayersShareTheCameraThatABlockedOneGivesWayTo) {
     take_heard();
     EXPECT_EQ(draw(), "..../..../..../r..g");
     EXPECT_EQ(take_heard(), "Draw:other Draw:other Display:other ");
+
+    // Whatever place the first layer has for its camera, the other sees past the wall from its own.
+    scene->renderlayers[0]->place = SceneGetObject(*scene, "wall");
+    EXPECT_EQ(draw(), "..../..../..../r..g");
+    EXPECT_EQ(take_heard(), "Draw:other Draw:other Display:other ");
+    scene->renderlayers[0]->place = nullptr;
+
+    // A script removes it at the first layer: the second asks again.
+    codes["Draw:other"] = [] { run("eye.object:RemoveAttachment(scn:GetObject('other'))"); };
+    EXPECT_EQ(draw(), "..../...g/..../r...");
 }
 
 struct MapRayTest : NavigationTest {};

@@ -98,6 +98,34 @@ TEST_F(TargetTest, ItsCameraHearsWhenAPictureBeginsAndEnds) {
     expect_no_error();
 }
 
+// The other's target gets one picture from both layers, and the blocked camera's none.
+TEST_F(TargetTest, ABlockedCameraLeavesTheFilmToAnother) {
+    run(R"(
+        film:RemoveFrameBuffer()
+        spare = film.object:AddCamera('spare', 2)
+        spare.object.visible, spare.projection_matrix = true, Mat4:Identity()
+        spare:AddFrameBuffer():SetSize(16, 16, true)
+        spare.framebuffer:SetColorTexture(0, picture, 0)
+        local watch = film.object:AddRay('watch', 0)
+        watch.object.visible, watch.object.renderlayer_mask = true, 4
+        watch.fps, watch.config.scene.inclusion_mask = 0, 1
+        wall = scn:AddEmpty('wall')
+        wall.location, wall.visible, wall.renderlayer_mask = Vec3:Set(0, 0, -1.5), true, 4
+        film_of(shape('thing', -.5, .5, red)) film_of(shape('more', .5, -.5, green))
+        scn:GetObject('more').renderlayer_mask = 0
+        scn:GetObject('more').renderlayer_mask = 8
+        scn:GetObject('more').data.staticmesh:SetMaterial(0, 8, 0, green)
+        scn:RemoveRenderLayer(layer)
+        scn:AddRenderLayer('more', 8):SetCamera(film)
+        layer = scn:AddRenderLayer('main', 1) layer:SetCamera(eye)
+        scn.renderlayer_mask = 11)");
+    draw();
+    listen(&SceneGetObject(*scene, "spare")->handler, {kOnBegin, kOnDraw, kOnEnd, kOnDisplay});
+    EXPECT_EQ(draw(), "..../.r../..g./....") << log();
+    EXPECT_EQ(take_heard(), "Begin:spare Draw:spare Draw:spare End:spare Display:spare ");
+    expect_no_error();
+}
+
 TEST_F(TargetTest, TakesWhatFitsAndKeepsItsSettings) {
     run("depth=new('depth',0,1,1,5,0) image=new(nil,1,1,1,5,0)");
     const struct {

@@ -203,9 +203,8 @@ bool MathPointInCylinder(vec3 point, vec3 a, vec3 b, float length, float radius)
 
 bool MathPointInBBox(vec3 point, vec3 size, mat4 axes) {
     vec3 offset = point - mat4_get_loc(axes), half = size * 0.5f;
-    auto outside = [&](vec4 axis, float half) {
-        float distance = VecDot(Vec4ToVec3(axis), offset);
-        return -half > distance || distance > half;
+    auto inside = [&](vec4 axis, float half) {
+        return std::fabs(VecDot(Vec4ToVec3(axis), offset)) <= half; // no for NaN
     };
-    return !(outside(axes.r0, half.x) || outside(axes.r1, half.y) || outside(axes.r2, half.z));
+    return inside(axes.r0, half.x) && inside(axes.r1, half.y) && inside(axes.r2, half.z);
 }

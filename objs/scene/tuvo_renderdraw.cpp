@@ -110,10 +110,11 @@ static void draw_items(RenderLayer *layer, const DrawView &view) {
     }
 }
 
-// A camera that has something before it gives way to another, for as long as the view stays open.
+// A camera that has something before it gives way to another, for as long as the view stays open and scripts
+// leave that one there.
 static Camera *choose_camera(Camera *camera) {
     if (!camera) return nullptr;
-    if (camera == app_view.asked) return app_view.camera;
+    if (camera == app_view.asked && app_view.camera) return app_view.camera;
     return CameraHasHitRay(camera) ? CameraGetChildCamera(camera) : camera;
 }
 
@@ -123,7 +124,7 @@ static void open_view(const RenderLayer &layer) {
     bool has_picture = MaterialIsUsable(layer.material); // which needs no camera
     RefOf<Camera> asked = layer.camera || has_picture ? layer.camera : app_view.asked;
     RefOf<Camera> camera = choose_camera(asked);
-    RefOf<Object> eye = layer.place;
+    RefOf<Object> eye = camera == asked ? layer.place : nullptr; // the other sees past it from its own place
     if (!eye && camera) eye = layer.camera ? camera->object : +app_view.eye;
     bool is_open = camera == app_view.camera && eye == app_view.eye && !layer.material;
     if (is_open) return;

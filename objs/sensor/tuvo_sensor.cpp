@@ -4,6 +4,7 @@
 #include "objs/base/tuvo_rename.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/camera/tuvo_renderlayer.h"
+#include "objs/fracture/tuvo_fracturedmesh.h"
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/mesh/tuvo_staticmesh.h"
 #include "objs/object/tuvo_objectkind.h"
@@ -48,6 +49,8 @@ bool SensorMayNotice(const Object &owner, const Object &object, uint32_t renderl
 static int32_t choose_lod(const Object &object, float distance, float radius) {
     if (!(object.kind->mask & fMeshes)) return -1;
     if (const StaticMesh *mesh = ObjectGetData<StaticMesh>(&object)) return StaticMeshGetLOD(*mesh, radius);
+    const FracturedMesh *fractured = ObjectGetData<FracturedMesh>(&object);
+    if (fractured && fractured->shards.count) return 0;
     int32_t count = ObjectCountLODs(object), lod = 0;
     while (lod < count - 1 && !(distance < float(lod) * (radius / float(count)))) ++lod;
     return count ? lod : -1;
@@ -99,7 +102,8 @@ bool SensorEvaluate(Sensor *sensor) {
     }
     if (sensor->volumes.empty()) return false;
     sort(sensor);
-    return std::exchange(sensor->list_hash, get_hash(sensor->volumes)) != sensor->list_hash;
+    uint32_t hash = get_hash(sensor->volumes);
+    return std::exchange(sensor->list_hash, hash) != hash;
 }
 
 Volume SensorGetVolume(const Sensor *sensor, const char *key) {
