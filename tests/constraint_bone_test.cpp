@@ -147,6 +147,17 @@ TEST_F(BoneConstraintTest, BonesFollowThoseAboveThem) {
         {"return (function() object.scale, reach.enabled = Vec3:Set(1, 1, 1), true return places(0, 2, 0) end)()",
          "0.00,0.00,0.00 0.00,1.00,1.00 0.00,2.00,1.00 0.00,3.00,1.00"},
     });
+    // Whatever the order of the skeleton's joints.
+    run(R"(Lib:AddAsset('backwards', Asset.AssetType.kSkeleton)
+        local skeleton = Skeleton.New('backwards')
+        skeleton:AllocJoints(3)
+        for i = 0, 2 do skeleton:SetJoint(i, 'joint'..i, i < 2 and i + 1 or -1, at(2 - i, 0, 0)) end
+        back = scn:AddSkeletalMesh('back')
+        back:SetSkeleton(skeleton)
+        local cst = back:GetBoneAt(2):AddConstraint('up', Constraint.ConstraintType.kOffsetLocation)
+        cst.enabled, cst.data.offset_location.offset = true, Vec3:Set(0, 0, 1)
+        back:UpdatePose(false))");
+    ExpectScripts({{"back:GetBoneAt(0).pose_matrix.r3.z..back:GetBoneAt(1).pose_matrix.r3.z", "11"}});
     // The hand of the copy reaches for what the hand of the original does.
     run("copy = object:Duplicate(7806).data.skeletalmesh");
     ExpectScripts({
