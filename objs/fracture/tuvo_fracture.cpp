@@ -85,10 +85,16 @@ const std::vector<ChunkUse> &FractureNeedChunks(Fracture *fracture) {
     return fracture->chunks;
 }
 
+// Scripts may have held the fracture since before the last save: the next one writes it all the same.
+static void mark_as_changed(Fracture *fracture) {
+    fracture->options |= fChunksChanged;
+    if (fracture->asset) lib_touch(fracture->asset);
+}
+
 void FractureClearChunks(Fracture *fracture) {
     if (fracture->chunks.empty() && !(are_absent(*fracture) && is_stored(*fracture))) return;
     fracture->chunks.clear();
-    fracture->options |= fChunksChanged;
+    mark_as_changed(fracture);
     if (!(fracture->options & fHoldRevision)) ++fracture->revision;
 }
 
@@ -96,7 +102,7 @@ void FractureAllocChunks(Fracture *fracture, uint16_t count) {
     std::vector<ChunkUse> *chunks = &fracture->chunks;
     if (!SideDataIsLoading()) {
         FractureClearChunks(fracture);
-        fracture->options |= fChunksChanged;
+        mark_as_changed(fracture);
     } else if (!are_absent(*fracture)) {
         chunks = &fracture->outdated;
     }
@@ -113,7 +119,7 @@ bool FractureSetChunkOptions(Fracture *fracture, uint16_t index, int32_t options
     FractureChunk *chunk = FractureGetChunk(fracture, index);
     if (!chunk) return false;
     chunk->options = options;
-    fracture->options |= fChunksChanged;
+    mark_as_changed(fracture);
     return true;
 }
 

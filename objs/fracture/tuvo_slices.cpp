@@ -251,6 +251,7 @@ static std::vector<vec3> enclose(std::span<const vec3> points) {
         vec3 a = corners[triangle[0]], b = corners[triangle[1]], c = corners[triangle[2]];
         vec3 normal = Vec3Cross(b - a, c - a);
         float distance = VecDot(normal, a - center);
+        if (distance == 0) continue;
         for (vec3 point : points) scale = MathMax(scale, VecDot(normal, point - center) / distance);
     }
     for (vec3 &corner : corners) corner = center + (corner - center) * scale;
@@ -293,7 +294,8 @@ static int32_t make_cells(Fracture *fracture) {
 int32_t FractureBuildSlices(Fracture *fracture) {
     if (!fracture->mesh) return -1;
     ProfilerZone zone("FractureBuildSlices");
-    RefHold hold; // side files of meshes are scripts
+    RefHold hold;                                    // side files of meshes are scripts
+    if (fracture->asset) lib_touch(fracture->asset); // scripts may have held it since before the last save
     FractureClearSlices(fracture);
     FractureSettings *settings = &fracture->settings;
     int32_t type = settings->type;
