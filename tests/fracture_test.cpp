@@ -137,6 +137,9 @@ TEST_F(FractureTest, TheLibrarySavesWhatScriptsHaveHeldSinceTheLastSave) {
     run("fra = Lib:GetFracture(8) fra.options = 16 Lib:Save()"); // before anything has read them
     unload();
     EXPECT_EQ(count_chunks(), 2u);
+    run("fra = Lib:GetFracture(8) Lib:Save() fra.fracture_type = 3 Lib:Save()");
+    unload();
+    EXPECT_EQ(fracture()->settings.type, kChips);
 }
 
 TEST_F(FractureTest, AFileThatCannotBeWrittenKeepsTheChange) {

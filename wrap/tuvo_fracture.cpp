@@ -210,9 +210,8 @@ static const ScriptMember kFractureSlice[] = {
 static Geometry *get_geometry(FractureChunk *chunk) { return &chunk->mesh->geometry; }
 
 static const ScriptMember kFractureChunk[] = {
-    property("geometry", get_geometry),
-    copy("local_matrix", &FractureChunk::local_matrix).saved(),
-    flags("options", &FractureChunk::options).saved(),
+    property("geometry", get_geometry), copy("local_matrix", &FractureChunk::local_matrix).saved(),
+    flags("options", &FractureChunk::options).saved_without(1u << 31), // a negative number clears bits
 };
 
 static const ScriptClass kClasses[] = {

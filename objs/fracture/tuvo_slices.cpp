@@ -293,8 +293,7 @@ static int32_t make_cells(Fracture *fracture) {
 int32_t FractureBuildSlices(Fracture *fracture) {
     if (!fracture->mesh) return -1;
     ProfilerZone zone("FractureBuildSlices");
-    RefHold hold;                                    // side files of meshes are scripts
-    if (fracture->asset) lib_touch(fracture->asset); // scripts may have held it since before the last save
+    RefHold hold; // side files of meshes are scripts
     FractureClearSlices(fracture);
     FractureSettings *settings = &fracture->settings;
     int32_t type = settings->type;
