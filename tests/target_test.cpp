@@ -155,6 +155,33 @@ TEST_F(TargetTest, SwapsTexturesBetweenPasses) {
     expect_no_error();
 }
 
+// Whatever a script does to the target, its picture doesn't end up in the window.
+TEST_F(TargetTest, KeepsTheWindowCleanWhenScriptsChangeIt) {
+    run("film_of(shape('thing',-.5,.5,red)) film_of(shape('middle',0,0,red)) shape('near',-.75,.75,green)");
+    draw();
+    run("picture:Update(true) film.object.visible=false");
+    EXPECT_EQ(draw(), "g.../.r../..../....");
+    run("film.object.visible=true");
+    listen(&SceneGetObject(*scene, "film")->handler, {kOnDraw});
+    codes["Draw:film"] = [] { run("target:Rebuild()"); };
+    run("screen.object.visible=false");
+    EXPECT_EQ(draw(), "g.../..../..../....");
+    codes["Draw:film"] = [] { run("film:RemoveFrameBuffer()"); };
+    EXPECT_EQ(draw(), "g.../..../..../....");
+    expect_no_error();
+}
+
+TEST_F(TargetTest, LeavesTheFirstOfItsTexturesForScriptsToRead) {
+    run("second=new(nil,0,1,1,4,0) copy=new(nil,0,1,1,4,0) target:SetColorTexture(1,second,0)"
+        "target:SetColorReadPixels(0,true) target:SetColorReadPixels(1,true)"
+        "film_of(shape('thing',-.5,.5,paint('both','vec4(1,0,0,1)')))");
+    listen(&SceneGetObject(*scene, "film")->handler, {kOnEnd});
+    codes["End:film"] = [] { run("target:ReadPixels(copy)"); };
+    draw();
+    EXPECT_EQ(run("result=copy.texmap:GetByte((12*16+4)*4)"), "255");
+    expect_no_error();
+}
+
 TEST_F(TargetTest, CopiesFromTheWindowAndFromOthers) {
     run("a=shape('a',-.75,.75,red) other=scn:AddCamera('other',2):AddFrameBuffer() copy=new(nil,0,1,1,4,0)"
         "film_of(shape('thing',-.5,.5,green)) target:SetStorage(false,true,true)"

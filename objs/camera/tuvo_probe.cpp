@@ -170,7 +170,7 @@ static void take_picture(RefOf<Probe> probe, int face) {
     app_event.camera = nullptr;
     app_event.face = face;
     ObjectRaise(object, kOnDraw);
-    if (!probe) return;
+    if (!probe || !target) return;
     ViewCapture(probe->camera, get_place(*probe, face), probe->renderlayer_mask);
     SceneDraw(object->scene);
     if (target) read_faces(*target, face);
