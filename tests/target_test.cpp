@@ -303,6 +303,13 @@ TEST_F(ProbeTest, TakesPicturesWhenTheyAreDue) {
     run("scn:AddRenderLayer('probes',1)");
     EXPECT_EQ(draw_at(11), "420");
 
+    // A cubemap that is made anew has no pictures at all.
+    run("for face=0,5 do probe:SetCapture(face,true,1) end");
+    EXPECT_EQ(draw_at(13), "543210");
+    run("mirror:Update(true)");
+    EXPECT_EQ(draw_at(13.1f), "543210");
+    EXPECT_EQ(draw_at(13.2f), "");
+
     // Scripts may end whatever takes part.
     for (const char *script :
          {"probe:SetDynamic(false) probe:SetDynamic(true)",

@@ -179,6 +179,9 @@ static void take_picture(RefOf<Probe> probe, int face) {
 bool ProbeUpdate(Probe *updated) {
     RefOf<Probe> probe = updated;
     std::optional<CaptureScope> scope;
+    // What is built anew has lost all of its faces.
+    if (FrameBuffer *target = get_target(*updated); target && FrameBufferIsWanted(target))
+        ProbeRewind(updated);
     for (int face = kFaceCount - 1; face >= 0; --face) {
         if (!probe || !get_target(*probe)) return scope.has_value();
         if (!has_face(*probe, face) || !is_due(probe->captures[face])) continue;
