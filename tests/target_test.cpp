@@ -196,6 +196,14 @@ TEST_F(TargetTest, CopiesFromTheWindowAndFromOthers) {
     EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
     GfxBindFramebuffer(GL_FRAMEBUFFER, 0);
 
+    run("assert(other:BlitBegin()) other:BlitEnd()");
+    EXPECT_NE(GfxGetTarget().framebuffers, GfxFramebuffers());
+    _App project;
+    app = &project;
+    AppDraw();
+    app = nullptr;
+    EXPECT_EQ(GfxGetTarget().framebuffers, GfxFramebuffers()); // a frame is for the window
+
     // Several samples a pixel are made one first.
     run("samples=new(nil,0,1,1,4,128) target:SetStorage(false,false,false) target:SetColorTexture(0,samples,0)");
     draw();
