@@ -405,5 +405,9 @@ TEST_F(CubemapTest, JoinsSixTextures) {
     EXPECT_EQ(look("1,0,0") + look("-1,0,0"), "010203"
                                               "370000")
         << log();
+    EXPECT_EQ(log().find("square"), std::string::npos) << log();
+    run("cube=Lib:GetCubemap('cube') cube:SetFace(2,new('large',1,2,2,4,0,('x'):rep(16))) cube:Update(true)");
+    EXPECT_NE(log().find("\"large\" can't be drawn: a cubemap's faces are square"), std::string::npos)
+        << log();
     EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
 }
