@@ -192,9 +192,11 @@ TEST_F(AdaptiveMeshTest, ShowsEachCameraAWholeMesh) {
 TEST_F(AdaptiveMeshTest, IsSavedWithItsMeshAndItsTree) {
     run("ground.geometry:BuildReductionData() settings.fps = 7 settings.lod_outline = .25 Lib:Save()");
     load();
+    run("adm = scn:GetObject('eye'):GetAttachmentAt(0).data.adaptivemesh adm.mesh.geometry:Lock()");
     EXPECT_EQ(draw(), "gggg/gggg/gggg/gggg") << log();
-    EXPECT_EQ(run("adm = scn:GetObject('eye'):GetAttachmentAt(0).data.adaptivemesh "
-                  "result = adm:GetTriCount() .. ' ' .. adm.rendering_settings.fps .. ' ' .. "
+    run("adm.mesh.geometry:Unlock()");
+    EXPECT_EQ(draw(), "gggg/gggg/gggg/gggg") << log();
+    EXPECT_EQ(run("result = adm:GetTriCount() .. ' ' .. adm.rendering_settings.fps .. ' ' .. "
                   "adm.rendering_settings.lod_outline"),
               "2048 7 0.25");
 }

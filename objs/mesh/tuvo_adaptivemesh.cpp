@@ -59,9 +59,10 @@ static void upload(AdaptiveMesh *mesh) {
                   GL_DYNAMIC_DRAW);
 }
 
-// False when the mesh can't be refined, which is said once.
+// False when the mesh can't be refined, which is said once. A locked one keeps what it has.
 static bool adapt(AdaptiveMesh *mesh, const AdaptView &view) {
     Geometry *geometry = &mesh->mesh->geometry;
+    if (geometry->flags & fLocked) return false;
     if (DeformedMeshIsOutdated(*mesh)) {
         forget(mesh);
     } else if (geometry->reduction.nodes.empty() || view == mesh->view) {
@@ -73,7 +74,7 @@ static bool adapt(AdaptiveMesh *mesh, const AdaptView &view) {
         mesh->view = view;
         return true;
     }
-    if (mesh->mesh && !(mesh->mesh->geometry.flags & fLocked))
+    if (mesh->mesh)
         LogPrint("\"%s\" is drawn in full: its mesh has no reduction tree. BuildReductionData() makes one.\n",
                  mesh->object->name);
     return false;
