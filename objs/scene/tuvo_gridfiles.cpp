@@ -99,7 +99,8 @@ static bool is_below_member(const Object &object, const ObjectGrid &grid) {
 
 // Saved text leaves out what sequences make or hold, and members below members are in the topmost's.
 static bool has_own_file(const Object &object, const ObjectGrid &grid) {
-    return !(object.flags & (kObjectSpawned | kObjectHeld)) && !is_below_member(object, grid);
+    return !(object.flags & (kObjectSpawned | kObjectHeld)) && !is_below_member(object, grid) &&
+           !grid_carries_viewer(object);
 }
 
 void ObjectGridAddObject(ObjectGrid *grid, Object *object) {
@@ -163,8 +164,10 @@ static bool run_file(Scene *scene, uint32_t uid, const std::string &path) {
     return object;
 }
 
-// A duplicated scene has the same groups, so the same files. They stay while another scene names the group.
-static bool is_shared(const ObjectGroup &group) {
+// A duplicated scene has the same groups, so the same files. They stay while another scene names the group,
+// and while a package plays beside them.
+static bool keeps_files(const ObjectGroup &group) {
+    if (PackageIsOpen(lib->package)) return true;
     std::string uid = '@' + std::to_string(group.uid);
     ScratchStream file;
     for (uint32_t i = 0; const Asset *asset = LibGetAssetAt(AssetType::kScene, i); ++i) {
@@ -190,7 +193,7 @@ static void restore(const ObjectGrid &grid) {
     each_file(folder, [&](const std::string &name) { uids.push_back(UtilsKeyUid(name.c_str())); });
 
     RefOf<Scene> self = scene;
-    bool is_complete = !is_shared(*grid.group), removes = is_complete;
+    bool is_complete = !keeps_files(*grid.group), removes = is_complete;
     for (uint32_t uid : uids) {
         std::string path = ObjectFileName(group_uid, uid);
         if (!self || !lib_file_exists(path.c_str())) continue;
@@ -214,7 +217,7 @@ void ObjectGridClear(ObjectGrid *grid, bool with_objects) {
 }
 
 uint32_t ObjectGridRemoveUnusedObjects(ObjectGrid *grid) {
-    if (is_shared(*grid->group)) return 0;
+    if (keeps_files(*grid->group)) return 0;
     uint32_t count = 0;
     std::string folder = ObjectFolder(grid->group->uid);
     each_file(folder, [&](const std::string &name) {
