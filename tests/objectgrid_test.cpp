@@ -313,6 +313,9 @@ TEST_F(ObjectGridTest, ClearingBringsAllBackAndKeepsWhatIsBroken) {
     get("Lib:AddAsset('copy@9', Asset.AssetType.kScene) grid:Clear(1)");
     EXPECT_EQ(files(), 1u) << "another scene needs them";
     fs::remove("copy@9.scn");
+    get("twin = scn:AddObjectGroup('twin@42') grid:Build(0, 10) group:AddObject(scn:GetObject('a')) grid:Clear(1)");
+    EXPECT_EQ(files(), 1u) << "as another group does";
+    get("scn:RemoveObjectGroup(twin)");
     get("grid:Build(0, 10) group:AddObject(scn:GetObject('a')) grid:Clear(1)");
     EXPECT_FALSE(fs::exists(".42"));
 }

@@ -9,6 +9,7 @@
 #include "objs/object/tuvo_objectupdate.h"
 #include "objs/scene/tuvo_gridcells.h"
 
+#include <algorithm>
 #include <cctype>
 #include <cmath>
 #include <filesystem>
@@ -164,21 +165,30 @@ static bool run_file(Scene *scene, uint32_t uid, const std::string &path) {
     return object;
 }
 
-// A duplicated scene has the same groups, so the same files. They stay while another scene names the group,
-// and while a package plays beside them.
+// As it is now, or as it will be loaded again.
+static bool has_group_like(const Asset &asset, const ObjectGroup &group) {
+    const Scene *scene = AssetGetRecord<Scene>(&asset);
+    auto is_like = [&](const ObjectGroup *other) { return other != &group && other->uid == group.uid; };
+    if (scene && std::ranges::any_of(scene->objectgroups, is_like)) return true;
+    ScratchStream file;
+    if (scene == group.scene || !lib_read_file(AssetFileName(asset).c_str(), &file)) return false;
+    std::string uid = '@' + std::to_string(group.uid);
+    std::string text(StreamView(file)); // ends where it says, for the last letter
+    for (size_t at = text.find(uid); at != text.npos; at = text.find(uid, at + 1)) {
+        if (!isdigit(text[at + uid.size()])) return true;
+    }
+    return false;
+}
+
+// A duplicated scene has the same groups, so the same files. They stay while another group needs them, and
+// while a package plays beside them.
 static bool keeps_files(const ObjectGroup &group) {
     if (PackageIsOpen(lib->package)) return true;
-    std::string uid = '@' + std::to_string(group.uid);
-    ScratchStream file;
     for (uint32_t i = 0; const Asset *asset = LibGetAssetAt(AssetType::kScene, i); ++i) {
-        if (asset == group.scene->asset || !lib_read_file(AssetFileName(*asset).c_str(), &file)) continue;
-        std::string text(StreamView(file)); // ends where it says, for the last letter
-        for (size_t at = text.find(uid); at != text.npos; at = text.find(uid, at + 1)) {
-            if (isdigit(text[at + uid.size()])) continue;
-            LogPrint("\"%s\" stays: the scene \"%s\" uses it, too.\n", ObjectFolder(group.uid).c_str(),
-                     asset->name);
-            return true;
-        }
+        if (!has_group_like(*asset, group)) continue;
+        LogPrint("\"%s\" stays: another group of its number is in the scene \"%s\".\n",
+                 ObjectFolder(group.uid).c_str(), asset->name);
+        return true;
     }
     return false;
 }
