@@ -168,6 +168,12 @@ TEST_F(AdaptiveMeshTest, FollowsTheView) {
     app_run.stats.app_time = 11;
     EXPECT_EQ(draw(), "..../..../..../....");
     EXPECT_EQ(triangles(), 0);
+    app_run.stats.app_time = 12;
+    run("ground.geometry:DestroyReductionData(false)");
+    EXPECT_EQ(draw(), "gggg/gggg/gggg/gggg") << "without a tree";
+    app_run.stats.app_time = 13;
+    run("ground.geometry:BuildReductionData()");
+    EXPECT_EQ(draw(), "..../..../..../....");
     run("settings.lod_proximity = 1e9"); // near, for what the settings say
     EXPECT_EQ(draw(), "gggg/gggg/gggg/gggg");
     run("settings.adaptation_method = 1");

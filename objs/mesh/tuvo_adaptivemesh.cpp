@@ -26,6 +26,7 @@ static void forget(AdaptiveMesh *mesh) {
     if (mesh->element_buffer) GfxDeleteBuffers(1, &mesh->element_buffer);
     mesh->element_buffer = 0;
     mesh->adapted = {};
+    mesh->view = {};
     mesh->camera = {};
 }
 
@@ -63,9 +64,11 @@ static void upload(AdaptiveMesh *mesh) {
 static bool adapt(AdaptiveMesh *mesh, const AdaptView &view) {
     Geometry *geometry = &mesh->mesh->geometry;
     if (geometry->flags & fLocked) return false;
-    if (DeformedMeshIsOutdated(*mesh)) {
+    bool has_tree = !geometry->reduction.nodes.empty();
+    bool has_lost_it = !has_tree && !mesh->adapted.lod.primitives.empty();
+    if (DeformedMeshIsOutdated(*mesh) || has_lost_it) {
         forget(mesh);
-    } else if (geometry->reduction.nodes.empty() || view == mesh->view) {
+    } else if (!has_tree || view == mesh->view) {
         return false;
     }
     bool is_adapted = GeometryAdapt(geometry, view, &mesh->adapted);
