@@ -273,6 +273,27 @@ TEST_F(ObjectGridTest, KeepsWhatCarriesItsViewer) {
     EXPECT_EQ(get("return there(), grid.viewer.root.name, group.object_count"), "car car 1");
 }
 
+TEST_F(ObjectGridTest, LosesNothingThatAnEditorAttached) {
+    get(R"(group:RemoveGrid() a = add('a', 15, 5) scn:AddEmpty('b'):Attach(a, nil)
+           grid = group:AddGrid() grid:Build(0, 10)
+           grid:SetViewer(eye, ObjectGrid.ViewerMethod.kGlobe, 0, 0, 1) go(15, 5))");
+    EXPECT_EQ(there(), "ab");
+    get("go(95, 5)");
+    EXPECT_EQ(there(), "");
+    get("go(15, 5)");
+    EXPECT_EQ(there(), "ab");
+    get("lamp = scn:AddEmpty('lamp') lamp:Attach(scn:GetObject('b'), nil) go(95, 5)");
+    EXPECT_EQ(there(), "ablamp");
+    EXPECT_TRUE(AssetSave(LibGetScene("level")->asset));
+    get("App:UnloadScene('level') App:LoadScene('level', false) look()");
+    EXPECT_EQ(get("return there(), scn:GetObject('lamp').root.root.name"), "ablamp a");
+    get("go(15, 5)");
+    frames();
+    lib->flags |= kLibReadOnly; // in a game it is what the file says
+    get("go(95, 5)");
+    EXPECT_EQ(there(), "");
+}
+
 TEST_F(ObjectGridTest, BuildsInTheGroupsSceneWhateverItsFileNames) {
     get(R"(grid:Build(0, 10) add('a', 15, 5)
            Lib:AddAsset('other@8', Asset.AssetType.kScene) other = Scene.New('other')

@@ -165,6 +165,15 @@ static bool run_file(Scene *scene, uint32_t uid, const std::string &path) {
     return object;
 }
 
+bool grid_finds_uid(std::string_view file, uint32_t uid) {
+    std::string wanted = '@' + std::to_string(uid);
+    for (size_t at = 0; (at = file.find(wanted, at)) != file.npos;) {
+        at += wanted.size();
+        if (at == file.size() || !isdigit(uint8_t(file[at]))) return true;
+    }
+    return false;
+}
+
 // As it is now, or as it will be loaded again.
 static bool has_group_like(const Asset &asset, const ObjectGroup &group) {
     const Scene *scene = AssetGetRecord<Scene>(&asset);
@@ -172,12 +181,7 @@ static bool has_group_like(const Asset &asset, const ObjectGroup &group) {
     if (scene && std::ranges::any_of(scene->objectgroups, is_like)) return true;
     ScratchStream file;
     if (scene == group.scene || !lib_read_file(AssetFileName(asset).c_str(), &file)) return false;
-    std::string uid = '@' + std::to_string(group.uid);
-    std::string text(StreamView(file)); // ends where it says, for the last letter
-    for (size_t at = text.find(uid); at != text.npos; at = text.find(uid, at + 1)) {
-        if (!isdigit(text[at + uid.size()])) return true;
-    }
-    return false;
+    return grid_finds_uid(StreamView(file), group.uid);
 }
 
 // A duplicated scene has the same groups, so the same files. They stay while another group needs them, and

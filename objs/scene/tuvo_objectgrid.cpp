@@ -3,6 +3,7 @@
 #include "objs/object/tuvo_objectgrid.h"
 
 #include "objs/base/tuvo_log.h"
+#include "objs/lib/tuvo_assetfile.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lib/tuvo_loader.h"
 #include "objs/object/tuvo_objecttext.h"
@@ -212,6 +213,28 @@ bool grid_carries_viewer(const Object &object) {
     });
 }
 
+static bool makes_all_below(std::string_view file, const Object &object) {
+    static constexpr uint32_t kLeftOut = kObjectSpawned | kObjectHeld | kObjectRemoved;
+    return std::ranges::all_of(object.attachments, [&](const Object *child) {
+        return child->flags & kLeftOut || ObjectIsStreamed(*child) ||
+               (grid_finds_uid(file, child->uid) && makes_all_below(file, *child));
+    });
+}
+
+// While somebody edits the project, what he attached since the file was written must not go with the object.
+static bool can_return(const ObjectGroup &group, const Object &object) {
+    std::string path = ObjectFileName(group.uid, object.uid);
+    if (!object.attachments.count || !lib_is_writable()) return lib_file_exists(path.c_str());
+    ScratchStream file;
+    return lib_read_file(path.c_str(), &file) && makes_all_below(StreamView(file), object);
+}
+
+bool ObjectIsStreamed(const Object &object) {
+    const ObjectGroup *group = object.group;
+    return group && group->grid && group->grid->objects.contains(object.uid) &&
+           !grid_carries_viewer(object) && can_return(*group, object);
+}
+
 void grid_show_cell(ObjectGrid *grid, ObjectCell *cell, bool in_view) {
     cell->flags = in_view ? cell->flags | kCellInView : cell->flags & ~kCellInView;
     if (cell->is_counted == in_view) return;
@@ -233,9 +256,9 @@ ObjectNeed ObjectGridGetNeed(const ObjectGroup &group, uint32_t uid) {
     if (found == group.grid->objects.end()) return ObjectNeed::kNothing;
     bool is_wanted = found->second.cells_in_view;
     if (const Object *object = find_there(group, uid)) {
-        bool can_return = lib_file_exists(ObjectFileName(group.uid, uid).c_str());
-        if (is_wanted || !can_return) return ObjectNeed::kNothing;
-        return grid_carries_viewer(*object) ? ObjectNeed::kWait : ObjectNeed::kUnload;
+        if (is_wanted) return ObjectNeed::kNothing;
+        if (grid_carries_viewer(*object)) return ObjectNeed::kWait;
+        return can_return(group, *object) ? ObjectNeed::kUnload : ObjectNeed::kNothing;
     }
     if (!is_wanted) return ObjectNeed::kNothing;
     return SceneFindObject(*group.scene, uid) ? ObjectNeed::kWait : ObjectNeed::kLoad;
@@ -267,10 +290,4 @@ void ObjectGridUnloadObject(ObjectGroup *group, uint32_t uid) {
     release_attached(*object);
     if (object->group) ObjectGroupMembers::remove(object->group, object);
     SceneRemoveObject(group->scene, object, false);
-}
-
-bool ObjectIsStreamed(const Object &object) {
-    const ObjectGroup *group = object.group;
-    return group && group->grid && group->grid->objects.contains(object.uid) &&
-           !grid_carries_viewer(object) && lib_file_exists(ObjectFileName(group->uid, object.uid).c_str());
 }
