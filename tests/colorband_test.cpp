@@ -60,6 +60,25 @@ TEST_F(ColorBandTest, IsBakedAndSaved) {
     EXPECT_EQ(run("result=bnd.colorkey_count"), "2");
 }
 
+// The messages name the other classes of the same file that have such a function.
+TEST_F(ColorBandTest, RefusesOtherData) {
+    const std::pair<const char *, const char *> cases[] = {
+        {"ColorBand.SetData(band,'',0)", "    CurveSetData(Curve *,char const *,unsigned int)\n"
+                                         "    ColorBandSetData(ColorBand *,char const *,unsigned int)\n"},
+        {"VideoBuffer.SetData(VideoBuffer.New(nil),'')",
+         "    StreamSetData(Stream *,char const *,unsigned int)\n"
+         "    VideoBufferSetData(VideoBuffer *,char const *,unsigned int)\n"},
+    };
+    for (auto [code, prototypes] : cases) {
+        EXPECT_EQ(run("result=select(2,pcall(function() " + std::string(code) + " end))"),
+                  std::string("[string \"test\"]:1: Wrong arguments for overloaded function 'SetData'\n"
+                              "  Possible C/C++ prototypes are:\n") +
+                      prototypes);
+    }
+    EXPECT_EQ(run("result=select(2,pcall(function() ColorBand.SetData(bnd,'',-1) end))"),
+              "[string \"test\"]:1: number must not be negative");
+}
+
 TEST_F(ColorBandTest, VectorsBakeFourCurves) {
     run("band=new('vector',6,16,1,4,0) vec=band.data.colorvector "
         "function key(crv,x,y) crv:AddKeyframe(0,1,0,Bez3:Set(x,y,x,y,x,y),0,0,0) end "

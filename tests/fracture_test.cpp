@@ -129,6 +129,19 @@ TEST_F(FractureTest, ChunksAreSavedOnceTheyChange) {
     EXPECT_EQ(count_chunks(), 0u);
 }
 
+TEST_F(FractureTest, TheLibrarySavesWhatScriptsHaveHeldSinceTheLastSave) {
+    run("chunks(2) Lib:Save() result = fra:SetChunkOptions(1, 6) Lib:Save()");
+    unload();
+    EXPECT_EQ(FractureGetChunkOptions(fracture(), 1), 6);
+    unload();
+    run("fra = Lib:GetFracture(8) fra.options = 16 Lib:Save()"); // before anything has read them
+    unload();
+    EXPECT_EQ(count_chunks(), 2u);
+    run("fra = Lib:GetFracture(8) Lib:Save() fra.fracture_type = 3 Lib:Save()");
+    unload();
+    EXPECT_EQ(fracture()->settings.type, kChips);
+}
+
 TEST_F(FractureTest, AFileThatCannotBeWrittenKeepsTheChange) {
     run("chunks(1)");
     std::filesystem::create_directory("8.fracture");

@@ -168,6 +168,12 @@ TEST_F(AdaptiveMeshTest, FollowsTheView) {
     app_run.stats.app_time = 11;
     EXPECT_EQ(draw(), "..../..../..../....");
     EXPECT_EQ(triangles(), 0);
+    app_run.stats.app_time = 12;
+    run("ground.geometry:DestroyReductionData(false)");
+    EXPECT_EQ(draw(), "gggg/gggg/gggg/gggg") << "without a tree";
+    app_run.stats.app_time = 13;
+    run("ground.geometry:BuildReductionData()");
+    EXPECT_EQ(draw(), "..../..../..../....");
     run("settings.lod_proximity = 1e9"); // near, for what the settings say
     EXPECT_EQ(draw(), "gggg/gggg/gggg/gggg");
     run("settings.adaptation_method = 1");
@@ -192,9 +198,11 @@ TEST_F(AdaptiveMeshTest, ShowsEachCameraAWholeMesh) {
 TEST_F(AdaptiveMeshTest, IsSavedWithItsMeshAndItsTree) {
     run("ground.geometry:BuildReductionData() settings.fps = 7 settings.lod_outline = .25 Lib:Save()");
     load();
+    run("adm = scn:GetObject('eye'):GetAttachmentAt(0).data.adaptivemesh adm.mesh.geometry:Lock()");
     EXPECT_EQ(draw(), "gggg/gggg/gggg/gggg") << log();
-    EXPECT_EQ(run("adm = scn:GetObject('eye'):GetAttachmentAt(0).data.adaptivemesh "
-                  "result = adm:GetTriCount() .. ' ' .. adm.rendering_settings.fps .. ' ' .. "
+    run("adm.mesh.geometry:Unlock()");
+    EXPECT_EQ(draw(), "gggg/gggg/gggg/gggg") << log();
+    EXPECT_EQ(run("result = adm:GetTriCount() .. ' ' .. adm.rendering_settings.fps .. ' ' .. "
                   "adm.rendering_settings.lod_outline"),
               "2048 7 0.25");
 }

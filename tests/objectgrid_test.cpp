@@ -217,6 +217,10 @@ TEST_F(ObjectGridTest, StreamsFromAPackage) {
     EXPECT_EQ(there(), "a");
     get("b = add('b', 15, 5) go(95, 5)");
     EXPECT_EQ(there(), "b") << "no file of its own is in the package";
+    write(".42/1.obj", "the project's");
+    EXPECT_EQ(get("local unused = grid:RemoveUnusedObjects() grid:Clear(true) return unused, there()"),
+              "0 ab");
+    EXPECT_EQ(files(), 1u);
 }
 
 // More than one function of saved text can number.
@@ -239,6 +243,53 @@ TEST_F(ObjectGridTest, StreamsMembersBelowMembersWithTheTopmost) {
     EXPECT_EQ(there(), "abc");
     EXPECT_EQ(get("b = scn:GetObject('b') return b.group.name, b.root.root.name, group.object_count"),
               "rocks a 2");
+    get("go(95, 5)");
+    EXPECT_EQ(there(), "");
+}
+
+TEST_F(ObjectGridTest, BringsBackWhatLeftWithAnother) {
+    get(R"(grid:Build(0, 10) add('a', 15, 5) add('b', 55, 5)
+           grid:SetViewer(eye, ObjectGrid.ViewerMethod.kGlobe, 0, 0, 30) go(35, 5))");
+    EXPECT_EQ(there(), "ab");
+    get("scn:GetObject('b'):Attach(scn:GetObject('a'), nil) go(65, 5)");
+    EXPECT_EQ(there(), "b");
+    EXPECT_EQ(get("b = scn:GetObject('b') return b.root, b.location.x, b.group.name"), "nil 55 rocks");
+    get("scn:GetObject('b'):Attach(eye, nil) go(165, 5)");
+    EXPECT_EQ(there(), "");
+    get("go(35, 5)");
+    EXPECT_EQ(there(), "ab");
+}
+
+TEST_F(ObjectGridTest, KeepsWhatCarriesItsViewer) {
+    get(R"(grid:Build(0, 10) add('a', 15, 5)
+           grid:SetViewer(eye, ObjectGrid.ViewerMethod.kGlobe, 0, 0, 1) go(15, 5))");
+    EXPECT_EQ(there(), "a");
+    get("a = scn:GetObject('a') eye:Attach(a, nil) place(a, 95, 5)");
+    EXPECT_EQ(there(), "a");
+    get("car = scn:AddEmpty('car') eye:Attach(car, nil) group:AddObject(car)");
+    EXPECT_EQ(there(), "car");
+    EXPECT_TRUE(AssetSave(LibGetScene("level")->asset));
+    get("App:UnloadScene('level') App:LoadScene('level', false) look()");
+    EXPECT_EQ(get("return there(), grid.viewer.root.name, group.object_count"), "car car 1");
+}
+
+TEST_F(ObjectGridTest, LosesNothingThatAnEditorAttached) {
+    get(R"(group:RemoveGrid() a = add('a', 15, 5) scn:AddEmpty('b'):Attach(a, nil)
+           grid = group:AddGrid() grid:Build(0, 10)
+           grid:SetViewer(eye, ObjectGrid.ViewerMethod.kGlobe, 0, 0, 1) go(15, 5))");
+    EXPECT_EQ(there(), "ab");
+    get("go(95, 5)");
+    EXPECT_EQ(there(), "");
+    get("go(15, 5)");
+    EXPECT_EQ(there(), "ab");
+    get("lamp = scn:AddEmpty('lamp') lamp:Attach(scn:GetObject('b'), nil) go(95, 5)");
+    EXPECT_EQ(there(), "ablamp");
+    EXPECT_TRUE(AssetSave(LibGetScene("level")->asset));
+    get("App:UnloadScene('level') App:LoadScene('level', false) look()");
+    EXPECT_EQ(get("return there(), scn:GetObject('lamp').root.root.name"), "ablamp a");
+    get("go(15, 5)");
+    frames();
+    lib->flags |= kLibReadOnly; // in a game it is what the file says
     get("go(95, 5)");
     EXPECT_EQ(there(), "");
 }
@@ -283,6 +334,9 @@ TEST_F(ObjectGridTest, ClearingBringsAllBackAndKeepsWhatIsBroken) {
     get("Lib:AddAsset('copy@9', Asset.AssetType.kScene) grid:Clear(1)");
     EXPECT_EQ(files(), 1u) << "another scene needs them";
     fs::remove("copy@9.scn");
+    get("twin = scn:AddObjectGroup('twin@42') grid:Build(0, 10) group:AddObject(scn:GetObject('a')) grid:Clear(1)");
+    EXPECT_EQ(files(), 1u) << "as another group does";
+    get("scn:RemoveObjectGroup(twin)");
     get("grid:Build(0, 10) group:AddObject(scn:GetObject('a')) grid:Clear(1)");
     EXPECT_FALSE(fs::exists(".42"));
 }

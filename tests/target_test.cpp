@@ -155,6 +155,33 @@ TEST_F(TargetTest, SwapsTexturesBetweenPasses) {
     expect_no_error();
 }
 
+// Whatever a script does to the target, its picture doesn't end up in the window.
+TEST_F(TargetTest, KeepsTheWindowCleanWhenScriptsChangeIt) {
+    run("film_of(shape('thing',-.5,.5,red)) film_of(shape('middle',0,0,red)) shape('near',-.75,.75,green)");
+    draw();
+    run("picture:Update(true) film.object.visible=false");
+    EXPECT_EQ(draw(), "g.../.r../..../....");
+    run("film.object.visible=true");
+    listen(&SceneGetObject(*scene, "film")->handler, {kOnDraw});
+    codes["Draw:film"] = [] { run("target:Rebuild()"); };
+    run("screen.object.visible=false");
+    EXPECT_EQ(draw(), "g.../..../..../....");
+    codes["Draw:film"] = [] { run("film:RemoveFrameBuffer()"); };
+    EXPECT_EQ(draw(), "g.../..../..../....");
+    expect_no_error();
+}
+
+TEST_F(TargetTest, LeavesTheFirstOfItsTexturesForScriptsToRead) {
+    run("second=new(nil,0,1,1,4,0) copy=new(nil,0,1,1,4,0) target:SetColorTexture(1,second,0)"
+        "target:SetColorReadPixels(0,true) target:SetColorReadPixels(1,true)"
+        "film_of(shape('thing',-.5,.5,paint('both','vec4(1,0,0,1)')))");
+    listen(&SceneGetObject(*scene, "film")->handler, {kOnEnd});
+    codes["End:film"] = [] { run("target:ReadPixels(copy)"); };
+    draw();
+    EXPECT_EQ(run("result=copy.texmap:GetByte((12*16+4)*4)"), "255");
+    expect_no_error();
+}
+
 TEST_F(TargetTest, CopiesFromTheWindowAndFromOthers) {
     run("a=shape('a',-.75,.75,red) other=scn:AddCamera('other',2):AddFrameBuffer() copy=new(nil,0,1,1,4,0)"
         "film_of(shape('thing',-.5,.5,green)) target:SetStorage(false,true,true)"
@@ -168,6 +195,14 @@ TEST_F(TargetTest, CopiesFromTheWindowAndFromOthers) {
     EXPECT_EQ(run("result=copy.texmap:GetByte((7*8+0)*4)..' '..copy.texmap:GetByte(0)"), "255 0");
     EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
     GfxBindFramebuffer(GL_FRAMEBUFFER, 0);
+
+    run("assert(other:BlitBegin()) other:BlitEnd()");
+    EXPECT_NE(GfxGetTarget().framebuffers, GfxFramebuffers());
+    _App project;
+    app = &project;
+    AppDraw();
+    app = nullptr;
+    EXPECT_EQ(GfxGetTarget().framebuffers, GfxFramebuffers()); // a frame is for the window
 
     // Several samples a pixel are made one first.
     run("samples=new(nil,0,1,1,4,128) target:SetStorage(false,false,false) target:SetColorTexture(0,samples,0)");
@@ -276,6 +311,13 @@ TEST_F(ProbeTest, TakesPicturesWhenTheyAreDue) {
     run("scn:AddRenderLayer('probes',1)");
     EXPECT_EQ(draw_at(11), "420");
 
+    // A cubemap that is made anew has no pictures at all.
+    run("for face=0,5 do probe:SetCapture(face,true,1) end");
+    EXPECT_EQ(draw_at(13), "543210");
+    run("mirror:Update(true)");
+    EXPECT_EQ(draw_at(13.1f), "543210");
+    EXPECT_EQ(draw_at(13.2f), "");
+
     // Scripts may end whatever takes part.
     for (const char *script :
          {"probe:SetDynamic(false) probe:SetDynamic(true)",
@@ -362,6 +404,10 @@ TEST_F(CubemapTest, JoinsSixTextures) {
     run("mtl=Lib:GetMaterial('mtl')");
     EXPECT_EQ(look("1,0,0") + look("-1,0,0"), "010203"
                                               "370000")
+        << log();
+    EXPECT_EQ(log().find("square"), std::string::npos) << log();
+    run("cube=Lib:GetCubemap('cube') cube:SetFace(2,new('large',1,2,2,4,0,('x'):rep(16))) cube:Update(true)");
+    EXPECT_NE(log().find("\"large\" can't be drawn: a cubemap's faces are square"), std::string::npos)
         << log();
     EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
 }

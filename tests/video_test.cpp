@@ -78,6 +78,14 @@ TEST_F(VideoTest, PlaysInALoopWithoutAGap) {
     step(0);
     EXPECT_EQ(steps(6), "37 38 39 0 1 2 ");
     EXPECT_EQ(heard, "");
+
+    // Also when it becomes one in its last frame, and until the end of the round in which it ceases to be.
+    run("vdo.auto_loop=false vdo:SeekFrame(39)");
+    step(0);
+    run("vdo.auto_loop=true");
+    EXPECT_EQ(steps(3), "39 0 1 ");
+    run("vdo.auto_loop=false");
+    EXPECT_EQ(steps(4), "2 3 4 5 ");
     EXPECT_EQ(run("vdo.auto_loop=false vdo:SeekFrame(39) result=vdo:Stop()"), "true");
     EXPECT_EQ(seen(), 0);
 }
@@ -95,6 +103,17 @@ TEST_F(VideoTest, KeepsItsOwnTime) {
     app_run.stats.app_time += 100; // of which the video knows nothing
     run("vdo:Play()");
     EXPECT_EQ(steps(2), "4 5 ");
+
+    // It doesn't make good for the time when it stood still, nor for frames that the App was too slow for.
+    for (const char *speed : {"0", "-1", "0/0", "1/0", "1000"}) {
+        run(std::string("vdo:SeekFrame(0) vdo.auto_loop=true vdo.speed=") + speed);
+        steps(30);
+        run("vdo.speed=1");
+        for (int i = 0; i < 16; ++i) step(0.01f);
+        int frame = seen();
+        for (int i = 0; i < 8; ++i) step(0.01f);
+        EXPECT_EQ((seen() - frame + 40) % 40, 2) << speed;
+    }
 }
 
 TEST_F(VideoTest, SeeksEveryFrame) {

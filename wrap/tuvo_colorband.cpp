@@ -56,7 +56,9 @@ static const ScriptClass kBandClasses[] = {
 };
 static const ScriptClass kVectorClasses[] = {script_class<ColorVector>("ColorVector", kColorVector)};
 
-static const ScriptMember kFunctions[] = {method("SetData", Filled<ColorBandSetData>::call)};
+static constexpr char kPrototypes[] = "    CurveSetData(Curve *,char const *,unsigned int)\n"
+                                      "    ColorBandSetData(ColorBand *,char const *,unsigned int)\n";
+static const ScriptMember kFunctions[] = {overloaded_set_data<ColorBandSetData, kPrototypes>()};
 
 extern const ScriptModule kColorBandModule = {
     .name = "ColorBand", .classes = kBandClasses, .functions = kFunctions};

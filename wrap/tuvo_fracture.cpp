@@ -152,7 +152,7 @@ static ScriptMember settings_of(const char *name, Field FractureSettings::*field
     ScriptMember row = view(name, ScriptPath<View>{script_offset(field)}, kReadOnly).when(has_type);
     row.save = [](const ScriptSaving &saving) {
         if (!saving.row->exists(saving.record)) return;
-        LuaTextLocal(saving.text, "set", "fra.settings.%s", saving.row->name);
+        LuaTextPrint(saving.text, "local set=fra.settings.%s\n", saving.row->name);
         ScriptSave(saving.text, "set", &saving.field<View>());
     };
     return row;
@@ -176,6 +176,11 @@ static void write_settings(const Fracture *fracture, LuaText *text) {
 
 static uint16_t count_chunks(Fracture *fracture) { return uint16_t(FractureNeedChunks(fracture).size()); }
 
+static void set_options(Fracture *fracture, uint32_t options) {
+    if (options & fChunksChanged) FractureNeedChunks(fracture); // unread ones would count as cleared
+    fracture->options = options;
+}
+
 static const ScriptMember kFracture[] = {
     reference("asset", &Fracture::asset),
     reference("mesh", &Fracture::mesh),
@@ -185,7 +190,7 @@ static const ScriptMember kFracture[] = {
              FractureSetType)
         .records(ScriptMember::kNever)
         .saved(),
-    flags("options", &Fracture::options).saved_without(fChunksChanged),
+    flags("options", &Fracture::options, set_options).saved_without(fChunksChanged),
     view("settings", &Fracture::settings, kReadOnly).saved(write_settings),
     method("SetMesh", FractureSetMesh),
     method("ClearSlices", FractureClearSlices),
@@ -205,9 +210,8 @@ static const ScriptMember kFractureSlice[] = {
 static Geometry *get_geometry(FractureChunk *chunk) { return &chunk->mesh->geometry; }
 
 static const ScriptMember kFractureChunk[] = {
-    property("geometry", get_geometry),
-    copy("local_matrix", &FractureChunk::local_matrix).saved(),
-    flags("options", &FractureChunk::options).saved(),
+    property("geometry", get_geometry), copy("local_matrix", &FractureChunk::local_matrix).saved(),
+    flags("options", &FractureChunk::options).saved_without(1u << 31), // a negative number clears bits
 };
 
 static const ScriptClass kClasses[] = {

@@ -22,9 +22,11 @@ static const ScriptClass kClasses[] = {
     script_class<VideoBufferInfo>("VideoBufferInfo", kVideoBufferInfo),
 };
 
+static constexpr char kPrototypes[] = "    StreamSetData(Stream *,char const *,unsigned int)\n"
+                                      "    VideoBufferSetData(VideoBuffer *,char const *,unsigned int)\n";
 static const ScriptMember kFunctions[] = {
     method("New", VideoBufferNew),
-    method("SetData", Filled<VideoBufferSetData>::call),
+    overloaded_set_data<VideoBufferSetData, kPrototypes>(),
 };
 
 extern const ScriptModule kVideoBufferModule = {

@@ -306,6 +306,7 @@ void AppDraw() {
     ProfilerZone zone("AppDraw");
     RefHold hold;
     app_raise(kOnDraw);
+    if (gfx) GfxBindFramebuffers({}); // scripts that have copied pictures leave their target bound
     ListWalk walk(&app->scenes);
     while (Scene *scene = walk.next()) {
         if (scene->flags & kSceneVisible) SceneDraw(scene);

@@ -143,7 +143,7 @@ static Progress load_object(AppRequest *request) {
     }
     if (!request->has_joined) {
         ObjectNeed need = ObjectGridGetNeed(*group, request->uid);
-        if (need == ObjectNeed::kPurge) return Progress::kRefused;
+        if (need == ObjectNeed::kWait) return Progress::kRefused;
         if (need != ObjectNeed::kLoad || !has_file(*request, *group)) return Progress::kDone;
     }
     SceneBuild build(group->scene);
@@ -154,10 +154,11 @@ static Progress load_object(AppRequest *request) {
     return Progress::kDone;
 }
 
-static void unload_object(const AppRequest &request) {
+static Progress unload_object(const AppRequest &request) {
     ObjectGroup *group = request.group;
-    if (!group || ObjectGridGetNeed(*group, request.uid) != ObjectNeed::kUnload) return;
-    ObjectGridUnloadObject(group, request.uid);
+    ObjectNeed need = group ? ObjectGridGetNeed(*group, request.uid) : ObjectNeed::kNothing;
+    if (need == ObjectNeed::kUnload) ObjectGridUnloadObject(group, request.uid);
+    return need == ObjectNeed::kWait ? Progress::kRefused : Progress::kDone;
 }
 
 static Progress load(AppRequest *request) {
@@ -167,10 +168,7 @@ static Progress load(AppRequest *request) {
 }
 
 static Progress unload(const AppRequest &request) {
-    if (request.tag == AsyncRequest::kObject) {
-        unload_object(request);
-        return Progress::kDone;
-    }
+    if (request.tag == AsyncRequest::kObject) return unload_object(request);
     Asset *asset = request.asset;
     if (!asset || !asset->object) return Progress::kDone;
     Scene *scene = AssetGetRecord<Scene>(asset);

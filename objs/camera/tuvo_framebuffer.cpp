@@ -54,10 +54,8 @@ void FrameBufferFree(FrameBuffer *target) {
     RefFree(target);
 }
 
-void FrameBufferRebuild(FrameBuffer *target) {
-    delete_gl_objects(target);
-    target->update = true;
-}
+// A picture that has begun is finished first.
+void FrameBufferRebuild(FrameBuffer *target) { target->update = true; }
 
 void FrameBufferSetSize(FrameBuffer *target, float width, float height, bool absolute) {
     target->absolute = absolute;
@@ -90,15 +88,16 @@ static size_t count_slots() {
 }
 
 // Calls attach(point, slot) for whatever is attached.
-template <class Attach> static void each_attachment(const FrameBuffer &target, Attach attach) {
+template <class Target, class Attach> static void each_attachment(Target &target, Attach attach) {
     for (size_t i = 0; i < count_slots(); ++i) {
         if (get_texmap(target.color[i])) attach(GLenum(GL_COLOR_ATTACHMENT0 + i), target.color[i]);
     }
     if (const Texmap *depth = get_texmap(target.depth)) attach(depth_point(*depth), target.depth);
 }
 
-static void attach(GLenum point, const FrameBufferAttachment &slot, int face) {
+static void attach(GLenum point, FrameBufferAttachment &slot, int face) {
     const Sampler &sampler = *get_sampler(slot);
+    slot.attached = sampler.texture_id;
     if (slot.texture && slot.texture->texmap.depth > 1) {
         ProfilerCall("GfxFramebufferTextureLayer", glFramebufferTextureLayer, GL_FRAMEBUFFER, point,
                      sampler.texture_id, 0, slot.layer);
@@ -166,7 +165,11 @@ bool FrameBufferSetDepthCubemap(FrameBuffer *target, Cubemap *cubemap) {
     return set_cubemap(target, &target->depth, cubemap);
 }
 
-static void follow_size(FrameBuffer *target) {
+// Notices what has changed without a setter: the window's size, and textures that were made anew.
+static void follow_changes(FrameBuffer *target) {
+    each_attachment(*target, [&](GLenum, const FrameBufferAttachment &slot) {
+        target->update |= get_sampler(slot)->texture_id != slot.attached;
+    });
     uint16_t width, height;
     gfx_count_pixels(target->size, target->absolute, &width, &height);
     if (target->cube_mode) height = width;
@@ -177,7 +180,7 @@ static void follow_size(FrameBuffer *target) {
 }
 
 bool FrameBufferIsWanted(FrameBuffer *target) {
-    follow_size(target);
+    follow_changes(target);
     return target->update || target->redraw;
 }
 
@@ -237,8 +240,7 @@ static void build(FrameBuffer *target) {
 }
 
 void FrameBufferAttachFace(FrameBuffer *target, int face) {
-    each_attachment(*target,
-                    [&](GLenum point, const FrameBufferAttachment &slot) { attach(point, slot, face); });
+    each_attachment(*target, [&](GLenum point, FrameBufferAttachment &slot) { attach(point, slot, face); });
 }
 
 static bool is_srgb(const FrameBuffer &target) {
@@ -249,7 +251,7 @@ static bool is_srgb(const FrameBuffer &target) {
 }
 
 void FrameBufferBind(FrameBuffer *target) {
-    follow_size(target);
+    follow_changes(target);
     if (std::exchange(target->update, false)) build(target);
     target->redraw = false;
     GfxFramebuffers own = {target->framebuffer_id, target->framebuffer_id};
@@ -258,7 +260,7 @@ void FrameBufferBind(FrameBuffer *target) {
 }
 
 bool FrameBufferReadPixels(const FrameBuffer *target, Texture *texture) {
-    if (!texture) return false;
+    if (!texture || !target->width) return false;
     Texmap &texmap = texture->texmap;
     if (texmap.byte >= kTexmapDepth || texmap.options & fMultiSample) return false;
     texmap.width = target->width;
@@ -280,8 +282,9 @@ static void discard(const FrameBuffer &target) {
                  points.data());
 }
 
+// The first texture comes last: scripts read it next.
 void FrameBufferFinish(FrameBuffer *target) {
-    for (size_t i = 0; i < count_slots(); ++i) {
+    for (size_t i = count_slots(); i-- > 0;) {
         const FrameBufferAttachment &slot = target->color[i];
         const Sampler *sampler = get_sampler(slot);
         if (!sampler) continue;

@@ -13,6 +13,7 @@ struct Camera;
 struct FrameBufferAttachment {
     AssetUse<Texture> texture;
     AssetUse<Cubemap> cubemap; // in cube mode
+    uint32_t attached = 0;     // OpenGL's texture: another one when a script has made it anew
     uint16_t layer = 0;        // of an array texture
     bool discard = false;      // nobody needs what it holds once the picture is finished
     bool read_pixels = false;  // the texture's image gets it then
@@ -37,9 +38,9 @@ struct FrameBuffer {
 
 FrameBuffer *FrameBufferNew(Camera *camera, bool cube_mode);
 void FrameBufferFree(FrameBuffer *target);
-void FrameBufferSetMode(FrameBuffer *target, bool cube_mode); // and lets go of all attachments
-void FrameBufferClear(FrameBuffer *target);                   // likewise
-void FrameBufferRebuild(FrameBuffer *target);
+void FrameBufferSetMode(FrameBuffer *target, bool cube_mode);       // and lets go of all attachments
+void FrameBufferClear(FrameBuffer *target);                         // likewise
+void FrameBufferRebuild(FrameBuffer *target);                       // from the next picture on
 void FrameBufferWriteLua(const FrameBuffer *target, LuaText *text); // as "fbo"
 
 // Absolute sizes are at least a pixel, others at most eight windows. Faces of cubes are as high as wide.

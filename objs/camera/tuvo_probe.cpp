@@ -170,7 +170,7 @@ static void take_picture(RefOf<Probe> probe, int face) {
     app_event.camera = nullptr;
     app_event.face = face;
     ObjectRaise(object, kOnDraw);
-    if (!probe) return;
+    if (!probe || !target) return;
     ViewCapture(probe->camera, get_place(*probe, face), probe->renderlayer_mask);
     SceneDraw(object->scene);
     if (target) read_faces(*target, face);
@@ -179,6 +179,9 @@ static void take_picture(RefOf<Probe> probe, int face) {
 bool ProbeUpdate(Probe *updated) {
     RefOf<Probe> probe = updated;
     std::optional<CaptureScope> scope;
+    // What is built anew has lost all of its faces.
+    if (FrameBuffer *target = get_target(*updated); target && FrameBufferIsWanted(target))
+        ProbeRewind(updated);
     for (int face = kFaceCount - 1; face >= 0; --face) {
         if (!probe || !get_target(*probe)) return scope.has_value();
         if (!has_face(*probe, face) || !is_due(probe->captures[face])) continue;

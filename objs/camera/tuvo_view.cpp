@@ -36,10 +36,14 @@ void ViewBegin(Camera *camera, Object *eye) {
     if (FrameBuffer *target = get_target()) bind_target(target);
 }
 
+bool ViewIsLost() {
+    const FrameBuffer *target = get_target(); // it may have been replaced
+    return app_view.outer && !(target && target->framebuffer_id);
+}
+
 static void finish_picture() {
-    FrameBuffer *target = get_target();
-    if (!target) return;
-    FrameBufferFinish(target);
+    if (ViewIsLost()) return;
+    FrameBufferFinish(get_target());
     ObjectRaise(app_view.camera->object, kOnEnd);
 }
 

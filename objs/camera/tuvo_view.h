@@ -33,6 +33,7 @@ extern View app_view;
 void ViewBegin(Camera *camera, Object *eye); // in the place of the one that is open
 void ViewEnd();
 void ViewLoadMatrices(); // unless they are in force
+bool ViewIsLost();       // a script has ended the target: what was meant for it isn't for the window
 // Whether a script has asked for one more picture of the layer, in the target that is bound.
 bool ViewIsRepeated();
 void ViewTurnOver(); // the target's picture is finished, and the next one begins on top of it

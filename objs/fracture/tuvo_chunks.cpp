@@ -34,7 +34,7 @@ struct Grid {
     }
 
     vec3 center;
-    double unit = 0; // 0 for a shell without extent
+    double unit = 0; // 0 until there is a mesh
 };
 
 // What triangles of solids are a part of.
@@ -120,7 +120,7 @@ Solid Cutting::add_mesh(Geometry *geometry, const mat4 &matrix) {
     if (!grid.unit) {
         LocalBounds bounds;
         BoundsSetAround(&bounds, added, [](const Vertex &vertex) { return vertex.position; });
-        grid = {bounds.center, double(bounds.radius > 0 ? bounds.radius : 1) / (1 << 28)};
+        grid = {bounds.center, double(MathMax(bounds.radius, kAllowance)) / (1 << 28)};
     }
     uint32_t count = uint32_t(added.size()), first = uint32_t(vertices.size());
     VertexGroups groups = geometry_group(count, place_of);
@@ -379,7 +379,6 @@ int32_t Cutting::cut_by_cells(const Fracture &fracture, const Solid &base, std::
 }
 
 static int32_t build_chunks(Fracture *fracture) {
-    RefHold hold; // files of meshes are scripts
     const FractureSettings &settings = fracture->settings;
     Mesh *core = settings.core_mesh ? LibGetMesh(std::to_string(settings.core_mesh).c_str()) : nullptr;
     if (!fracture->mesh) return kShellIsOpen;
@@ -396,8 +395,7 @@ static int32_t build_chunks(Fracture *fracture) {
         cutting.core_center = bounds.center;
     }
 
-    FractureClearChunks(fracture);
-    fracture->options |= fChunksChanged;
+    FractureAllocChunks(fracture, 0); // which marks them as changed, too
     for (const SolidCutter &cutter : cutting.make_cutters(std::move(hollow), kAllowance)) {
         auto parts = SolidSplit(base, cutter, kOutside);
         if (!parts) return kCoreFailed;
@@ -413,6 +411,7 @@ static int32_t build_chunks(Fracture *fracture) {
 
 int32_t FractureBuildChunks(Fracture *fracture) {
     ProfilerZone zone("FractureBuildChunks");
+    RefHold hold; // files of meshes are scripts
     int32_t result = build_chunks(fracture);
     ++fracture->revision;
     return result;

@@ -16,6 +16,7 @@ Fracture *FractureNew(const char *name) {
 
 Fracture *FractureFree(Fracture *fracture) {
     if (!AssetRelease(fracture)) return fracture;
+    fracture->asset = nullptr;
     FractureClearSlices(fracture);
     fracture->chunks.clear();
     fracture->mesh.hold(nullptr);
@@ -55,9 +56,15 @@ void FractureMoveSlice(FractureCutters *cutters, uint16_t index) {
         slice->local_matrix = mat4_set_loc_rot_scl(cutter.location, cutter.rotation, cutter.scale);
 }
 
+// Scripts may have held the fracture since before the last save: the next one writes it all the same.
+static void touch(Fracture *fracture) {
+    if (fracture->asset) lib_touch(fracture->asset);
+}
+
 static void free_slice(FractureSlice *slice) { RefFree(slice); }
 
 void FractureClearSlices(Fracture *fracture) {
+    touch(fracture);
     ListFree(&fracture->slices, static_cast<FractureSlice *>(nullptr), free_slice);
 }
 
@@ -85,10 +92,15 @@ const std::vector<ChunkUse> &FractureNeedChunks(Fracture *fracture) {
     return fracture->chunks;
 }
 
+static void mark_as_changed(Fracture *fracture) {
+    fracture->options |= fChunksChanged;
+    touch(fracture);
+}
+
 void FractureClearChunks(Fracture *fracture) {
     if (fracture->chunks.empty() && !(are_absent(*fracture) && is_stored(*fracture))) return;
     fracture->chunks.clear();
-    fracture->options |= fChunksChanged;
+    mark_as_changed(fracture);
     if (!(fracture->options & fHoldRevision)) ++fracture->revision;
 }
 
@@ -96,7 +108,7 @@ void FractureAllocChunks(Fracture *fracture, uint16_t count) {
     std::vector<ChunkUse> *chunks = &fracture->chunks;
     if (!SideDataIsLoading()) {
         FractureClearChunks(fracture);
-        fracture->options |= fChunksChanged;
+        mark_as_changed(fracture);
     } else if (!are_absent(*fracture)) {
         chunks = &fracture->outdated;
     }
@@ -113,7 +125,7 @@ bool FractureSetChunkOptions(Fracture *fracture, uint16_t index, int32_t options
     FractureChunk *chunk = FractureGetChunk(fracture, index);
     if (!chunk) return false;
     chunk->options = options;
-    fracture->options |= fChunksChanged;
+    mark_as_changed(fracture);
     return true;
 }
 

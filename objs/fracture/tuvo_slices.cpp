@@ -9,6 +9,7 @@
 #include "objs/math/tuvo_number.h"
 #include "objs/math/tuvo_scalar.h"
 #include "objs/mesh/tuvo_convexhull.h"
+#include "objs/physics/tuvo_bullet.h"
 #include "objs/physics/tuvo_collider.h"
 
 #include <BulletCollision/CollisionShapes/btConvexHullShape.h>
@@ -231,8 +232,6 @@ static void place_points(VoronoiFracture *voronoi, const ShellBox &box) {
     }
 }
 
-static vec3 to_vec3(const btVector3 &v) { return {v.x(), v.y(), v.z()}; }
-
 // A few points that enclose the shell: corners of its hull, moved outwards until the others lie between them.
 static std::vector<vec3> enclose(std::span<const vec3> points) {
     btConvexHullShape shape(&points[0].x, int(points.size()), sizeof(vec3));
@@ -242,7 +241,7 @@ static std::vector<vec3> enclose(std::span<const vec3> points) {
     corners.clear();
     vec3 center;
     for (int i = 0; i < hull.numVertices(); ++i) {
-        corners.push_back(to_vec3(hull.getVertexPointer()[i]));
+        corners.push_back(BulletToVec3(hull.getVertexPointer()[i]));
         center += corners.back() * (1 / float(hull.numVertices()));
     }
     float scale = 1;
@@ -251,6 +250,7 @@ static std::vector<vec3> enclose(std::span<const vec3> points) {
         vec3 a = corners[triangle[0]], b = corners[triangle[1]], c = corners[triangle[2]];
         vec3 normal = Vec3Cross(b - a, c - a);
         float distance = VecDot(normal, a - center);
+        if (distance == 0) continue;
         for (vec3 point : points) scale = MathMax(scale, VecDot(normal, point - center) / distance);
     }
     for (vec3 &corner : corners) corner = center + (corner - center) * scale;

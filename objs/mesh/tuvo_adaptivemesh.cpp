@@ -26,6 +26,7 @@ static void forget(AdaptiveMesh *mesh) {
     if (mesh->element_buffer) GfxDeleteBuffers(1, &mesh->element_buffer);
     mesh->element_buffer = 0;
     mesh->adapted = {};
+    mesh->view = {};
     mesh->camera = {};
 }
 
@@ -59,12 +60,15 @@ static void upload(AdaptiveMesh *mesh) {
                   GL_DYNAMIC_DRAW);
 }
 
-// False when the mesh can't be refined, which is said once.
+// False when the mesh can't be refined, which is said once. A locked one keeps what it has.
 static bool adapt(AdaptiveMesh *mesh, const AdaptView &view) {
     Geometry *geometry = &mesh->mesh->geometry;
-    if (DeformedMeshIsOutdated(*mesh)) {
+    if (geometry->flags & fLocked) return false;
+    bool has_tree = !geometry->reduction.nodes.empty();
+    bool has_lost_it = !has_tree && !mesh->adapted.lod.primitives.empty();
+    if (DeformedMeshIsOutdated(*mesh) || has_lost_it) {
         forget(mesh);
-    } else if (geometry->reduction.nodes.empty() || view == mesh->view) {
+    } else if (!has_tree || view == mesh->view) {
         return false;
     }
     bool is_adapted = GeometryAdapt(geometry, view, &mesh->adapted);
@@ -73,7 +77,7 @@ static bool adapt(AdaptiveMesh *mesh, const AdaptView &view) {
         mesh->view = view;
         return true;
     }
-    if (mesh->mesh && !(mesh->mesh->geometry.flags & fLocked))
+    if (mesh->mesh)
         LogPrint("\"%s\" is drawn in full: its mesh has no reduction tree. BuildReductionData() makes one.\n",
                  mesh->object->name);
     return false;

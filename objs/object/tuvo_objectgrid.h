@@ -95,7 +95,8 @@ void ObjectGridWriteLua(const ObjectGrid *grid, LuaText *text); // as "grd"
 void app_queue_object_load(ObjectGroup *group, uint32_t uid);
 void app_queue_object_unload(ObjectGroup *group, uint32_t uid);
 
-enum class ObjectNeed { kNothing, kLoad, kUnload, kPurge }; // the scene has yet to free one of that uid
+// It waits while the scene has yet to free one of that uid, and while one that isn't needed carries a viewer.
+enum class ObjectNeed { kNothing, kLoad, kUnload, kWait };
 ObjectNeed ObjectGridGetNeed(const ObjectGroup &group, uint32_t uid);
 void ObjectGridWelcome(ObjectGroup *group, uint32_t uid);      // what its file has built
 void ObjectGridUnloadObject(ObjectGroup *group, uint32_t uid); // out of the scene, not out of the cells

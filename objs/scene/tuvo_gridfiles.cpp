@@ -9,6 +9,7 @@
 #include "objs/object/tuvo_objectupdate.h"
 #include "objs/scene/tuvo_gridcells.h"
 
+#include <algorithm>
 #include <cctype>
 #include <cmath>
 #include <filesystem>
@@ -99,7 +100,8 @@ static bool is_below_member(const Object &object, const ObjectGrid &grid) {
 
 // Saved text leaves out what sequences make or hold, and members below members are in the topmost's.
 static bool has_own_file(const Object &object, const ObjectGrid &grid) {
-    return !(object.flags & (kObjectSpawned | kObjectHeld)) && !is_below_member(object, grid);
+    return !(object.flags & (kObjectSpawned | kObjectHeld)) && !is_below_member(object, grid) &&
+           !grid_carries_viewer(object);
 }
 
 void ObjectGridAddObject(ObjectGrid *grid, Object *object) {
@@ -163,19 +165,34 @@ static bool run_file(Scene *scene, uint32_t uid, const std::string &path) {
     return object;
 }
 
-// A duplicated scene has the same groups, so the same files. They stay while another scene names the group.
-static bool is_shared(const ObjectGroup &group) {
-    std::string uid = '@' + std::to_string(group.uid);
+bool grid_finds_uid(std::string_view file, uint32_t uid) {
+    std::string wanted = '@' + std::to_string(uid);
+    for (size_t at = 0; (at = file.find(wanted, at)) != file.npos;) {
+        at += wanted.size();
+        if (at == file.size() || !isdigit(uint8_t(file[at]))) return true;
+    }
+    return false;
+}
+
+// As it is now, or as it will be loaded again.
+static bool has_group_like(const Asset &asset, const ObjectGroup &group) {
+    const Scene *scene = AssetGetRecord<Scene>(&asset);
+    auto is_like = [&](const ObjectGroup *other) { return other != &group && other->uid == group.uid; };
+    if (scene && std::ranges::any_of(scene->objectgroups, is_like)) return true;
     ScratchStream file;
+    if (scene == group.scene || !lib_read_file(AssetFileName(asset).c_str(), &file)) return false;
+    return grid_finds_uid(StreamView(file), group.uid);
+}
+
+// A duplicated scene has the same groups, so the same files. They stay while another group needs them, and
+// while a package plays beside them.
+static bool keeps_files(const ObjectGroup &group) {
+    if (PackageIsOpen(lib->package)) return true;
     for (uint32_t i = 0; const Asset *asset = LibGetAssetAt(AssetType::kScene, i); ++i) {
-        if (asset == group.scene->asset || !lib_read_file(AssetFileName(*asset).c_str(), &file)) continue;
-        std::string text(StreamView(file)); // ends where it says, for the last letter
-        for (size_t at = text.find(uid); at != text.npos; at = text.find(uid, at + 1)) {
-            if (isdigit(text[at + uid.size()])) continue;
-            LogPrint("\"%s\" stays: the scene \"%s\" uses it, too.\n", ObjectFolder(group.uid).c_str(),
-                     asset->name);
-            return true;
-        }
+        if (!has_group_like(*asset, group)) continue;
+        LogPrint("\"%s\" stays: another group of its number is in the scene \"%s\".\n",
+                 ObjectFolder(group.uid).c_str(), asset->name);
+        return true;
     }
     return false;
 }
@@ -190,7 +207,7 @@ static void restore(const ObjectGrid &grid) {
     each_file(folder, [&](const std::string &name) { uids.push_back(UtilsKeyUid(name.c_str())); });
 
     RefOf<Scene> self = scene;
-    bool is_complete = !is_shared(*grid.group), removes = is_complete;
+    bool is_complete = !keeps_files(*grid.group), removes = is_complete;
     for (uint32_t uid : uids) {
         std::string path = ObjectFileName(group_uid, uid);
         if (!self || !lib_file_exists(path.c_str())) continue;
@@ -214,7 +231,7 @@ void ObjectGridClear(ObjectGrid *grid, bool with_objects) {
 }
 
 uint32_t ObjectGridRemoveUnusedObjects(ObjectGrid *grid) {
-    if (is_shared(*grid->group)) return 0;
+    if (keeps_files(*grid->group)) return 0;
     uint32_t count = 0;
     std::string folder = ObjectFolder(grid->group->uid);
     each_file(folder, [&](const std::string &name) {

@@ -3,8 +3,10 @@
 #include "objs/object/tuvo_objectgrid.h"
 
 #include "objs/base/tuvo_log.h"
+#include "objs/lib/tuvo_assetfile.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lib/tuvo_loader.h"
+#include "objs/object/tuvo_objecttext.h"
 #include "objs/scene/tuvo_gridcells.h"
 
 #include <algorithm>
@@ -195,10 +197,42 @@ void ObjectGridWriteLua(const ObjectGrid *grid, LuaText *text) {
     }
 }
 
-// Marked objects are as good as gone.
+// Marked objects are as good as gone, and so is what hangs below them.
 static Object *find_there(const ObjectGroup &group, uint32_t uid) {
     Object *object = SceneFindObject(*group.scene, uid);
-    return object && !(object->flags & kObjectRemoved) ? object : nullptr;
+    for (const Object *each = object; each; each = ObjectGetSavedRoot(*each)) {
+        if (each->flags & kObjectRemoved) return nullptr;
+    }
+    return object;
+}
+
+// Without its viewer, a grid would bring nothing back any more.
+bool grid_carries_viewer(const Object &object) {
+    return std::ranges::any_of(object.attachments, [](const Object *child) {
+        return child->flags & kObjectGridViewer || grid_carries_viewer(*child);
+    });
+}
+
+static bool makes_all_below(std::string_view file, const Object &object) {
+    static constexpr uint32_t kLeftOut = kObjectSpawned | kObjectHeld | kObjectRemoved;
+    return std::ranges::all_of(object.attachments, [&](const Object *child) {
+        return child->flags & kLeftOut || ObjectIsStreamed(*child) ||
+               (grid_finds_uid(file, child->uid) && makes_all_below(file, *child));
+    });
+}
+
+// While somebody edits the project, what he attached since the file was written must not go with the object.
+static bool can_return(const ObjectGroup &group, const Object &object) {
+    std::string path = ObjectFileName(group.uid, object.uid);
+    if (!object.attachments.count || !lib_is_writable()) return lib_file_exists(path.c_str());
+    ScratchStream file;
+    return lib_read_file(path.c_str(), &file) && makes_all_below(StreamView(file), object);
+}
+
+bool ObjectIsStreamed(const Object &object) {
+    const ObjectGroup *group = object.group;
+    return group && group->grid && group->grid->objects.contains(object.uid) &&
+           !grid_carries_viewer(object) && can_return(*group, object);
 }
 
 void grid_show_cell(ObjectGrid *grid, ObjectCell *cell, bool in_view) {
@@ -221,12 +255,13 @@ ObjectNeed ObjectGridGetNeed(const ObjectGroup &group, uint32_t uid) {
     auto found = group.grid->objects.find(uid);
     if (found == group.grid->objects.end()) return ObjectNeed::kNothing;
     bool is_wanted = found->second.cells_in_view;
-    if (find_there(group, uid)) {
-        bool can_return = lib_file_exists(ObjectFileName(group.uid, uid).c_str());
-        return is_wanted || !can_return ? ObjectNeed::kNothing : ObjectNeed::kUnload;
+    if (const Object *object = find_there(group, uid)) {
+        if (is_wanted) return ObjectNeed::kNothing;
+        if (grid_carries_viewer(*object)) return ObjectNeed::kWait;
+        return can_return(group, *object) ? ObjectNeed::kUnload : ObjectNeed::kNothing;
     }
     if (!is_wanted) return ObjectNeed::kNothing;
-    return SceneFindObject(*group.scene, uid) ? ObjectNeed::kPurge : ObjectNeed::kLoad;
+    return SceneFindObject(*group.scene, uid) ? ObjectNeed::kWait : ObjectNeed::kLoad;
 }
 
 void ObjectGridWelcome(ObjectGroup *group, uint32_t uid) {
@@ -236,15 +271,23 @@ void ObjectGridWelcome(ObjectGroup *group, uint32_t uid) {
     ObjectGroupMembers::add(group, object);
 }
 
+// What was attached while it was there goes with the object, and comes back by itself where its cells are.
+static void release_attached(const Object &object) {
+    for (Object *child : object.attachments) {
+        release_attached(*child);
+        ObjectGroup *group = child->group;
+        if (!group || !group->grid) continue;
+        auto found = group->grid->objects.find(child->uid);
+        if (found == group->grid->objects.end()) continue;
+        ObjectGroupMembers::remove(group, child);
+        if (found->second.cells_in_view) app_queue_object_load(group, child->uid);
+    }
+}
+
 void ObjectGridUnloadObject(ObjectGroup *group, uint32_t uid) {
     Object *object = find_there(*group, uid);
     if (!object) return;
+    release_attached(*object);
     if (object->group) ObjectGroupMembers::remove(object->group, object);
     SceneRemoveObject(group->scene, object, false);
-}
-
-bool ObjectIsStreamed(const Object &object) {
-    const ObjectGroup *group = object.group;
-    return group && group->grid && group->grid->objects.contains(object.uid) &&
-           lib_file_exists(ObjectFileName(group->uid, object.uid).c_str());
 }

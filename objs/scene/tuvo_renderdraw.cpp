@@ -30,18 +30,19 @@ static void draw_quad() {
     GfxDrawArrays(GL_TRIANGLE_STRIP, 0, 4);
 }
 
-// Captures tell the probe's object on their own.
-static void tell_camera_of_draw() {
+// Captures tell the probe's object on their own. False when there is nothing to draw into any more.
+static bool tell_camera_of_draw() {
     if (app_view.camera && !app_view.is_capture) ObjectRaise(app_view.camera->object, kOnDraw);
+    return !ViewIsLost();
 }
 
 // The matrices stay those of the camera before: that is the picture which such a pass works on.
 static void paint(RenderLayer *layer) {
     std::optional<DrawView> place;
     if (Camera *camera = app_view.camera) place = {camera->position, camera->direction};
-    tell_camera_of_draw();
+    bool has_target = tell_camera_of_draw();
     Material *material = layer->material;
-    if (!material) return;
+    if (!has_target || !material) return;
     MaterialDrawPasses(material, nullptr, [&] {
         if (MaterialDraw(material, {.view = place ? &*place : nullptr})) draw_quad();
     });
@@ -157,7 +158,6 @@ void RenderLayerDraw(RenderLayer *layer) {
     if (!app_view.camera) return; // their scripts have removed it
     RenderListBuild(layer, *camera);
     do {
-        tell_camera_of_draw();
-        draw_items(layer, {camera->position, camera->direction});
+        if (tell_camera_of_draw()) draw_items(layer, {camera->position, camera->direction});
     } while (ViewIsRepeated());
 }

@@ -193,6 +193,9 @@ void SamplerGenTextureCubemap(Sampler *sampler, std::span<const AssetUse<Texture
     bind(*sampler);
     for (size_t i = kept.size(); i-- > 0;) {
         const char *fault = upload(sampler, &kept[i]->texmap, GLenum(GL_TEXTURE_CUBE_MAP_POSITIVE_X + i), 0);
+        const Texmap &texmap = kept[i]->texmap, &last = kept.back()->texmap;
+        bool fits = texmap.width == texmap.height && texmap.width == last.width && texmap.byte == last.byte;
+        if (!fault && !fits) fault = "a cubemap's faces are square, of one size and of as many channels";
         if (fault) report_fault(*kept[i], fault);
         texture_release_pixels(kept[i]);
     }

@@ -199,10 +199,14 @@ bool VideoUpdate(Video *video) {
     ProfilerZone zone("VideoUpdate");
     const AppStats &now = app_run.stats;
     float elapsed = now.app_time - std::exchange(video->last_time, now.app_time);
-    video->frame_timer += std::max(0.0f, std::min(elapsed, now.delta_time));
+    if (!(video->speed > 0)) return false; // it stands still, and has nothing to make good later
     const th_info &film = video->stream_state.theora_info;
-    float duration = float(film.fps_denominator) / (float(film.fps_numerator) * video->speed);
-    if (!(video->frame_timer >= duration)) return false;
+    float duration = float(film.fps_denominator) / float(film.fps_numerator);
+    // A hiccup is made good, but a film that was too fast for the App doesn't race on afterwards.
+    static constexpr float kFurthestBehind = 0.25f;
+    video->frame_timer += std::max(0.0f, std::min(elapsed, now.delta_time) * video->speed);
+    video->frame_timer = std::min(video->frame_timer, duration + kFurthestBehind);
+    if (video->frame_timer < duration) return false;
     video->frame_timer -= duration;
     if (video->state == kPlay) show_next(video);
     return true;
@@ -230,6 +234,7 @@ bool VideoDecompress(Video *video) {
         has_frame = decode_next(video, *film);
     }
     if (has_frame) {
+        video->flags &= ~fEndOfStream; // that was reached before the film became a loop
         convert(video, &*slot);
     } else {
         video->flags |= fEndOfStream;

@@ -31,7 +31,7 @@ struct Video {
     uint32_t flags = 0;
     float speed = 1;
     int32_t quality = kHighColor;
-    float frame_timer = 0; // seconds since a frame fell due
+    float frame_timer = 0; // seconds of the film since a frame fell due
     float last_time = 0;   // of the App's clock
     uint32_t frame = 0;    // that was decoded last
     uint8_t slot_count = 1;
