@@ -283,3 +283,14 @@ TEST_F(FracturedMeshTest, ItIsSavedWhole) {
     EXPECT_EQ(draw(), "..../.rr./.rr./....");
     EXPECT_EQ(rope->second.body, wall()->shards[1]->physicobject);
 }
+
+TEST_F(FracturedMeshTest, ClearedBricksAreMadeWhereTheirWallStands) {
+    run("wall.config.shard_to_shard_constraint_type = 0");
+    step();
+    run("wall:GetShardAt(7).physicobject.rigidbody:Activate(true)");
+    step(20);
+    EXPECT_LT(wall()->object->model_matrix.r3.y, -0.2f);
+    run("wall:ClearShards() wall:UpdateBounds()");
+    ASSERT_EQ(wall()->shards.count, 8);
+    EXPECT_NEAR(wall()->shards[0]->physicobject->place.r3.y, -0.2f, 1e-5f);
+}

@@ -275,3 +275,12 @@ TEST_F(NodeTest, LargeGraphsLoadAgain) {
     run("scr:UseNodes(false)");
     EXPECT_EQ(run(text + "\nresult=scr.nodetree:GetNodeBlockAt(79):DisconnectPlug('in')"), "true");
 }
+
+TEST_F(NodeTest, LinksToLaterRootsAreSaved) {
+    run("a:AddLink('next') a:ConnectLink('next',b) b.flags=3");
+    std::string text =
+        WrittenText([](LuaText *out) { NodeTreeWriteLua(*global<Script>("scr")->nodetree, "scr", out); });
+    run("scr:UseNodes(false)");
+    EXPECT_EQ(run(text + "\nresult=nod:GetNodeBlockAt(1).flags"), "3");
+    EXPECT_EQ(run("result=scr.nodetree:GetNodeBlockAt(0):DisconnectLink('next')"), "true");
+}

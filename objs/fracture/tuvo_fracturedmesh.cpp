@@ -58,7 +58,7 @@ void FracturedMeshSetFracture(FracturedMesh *mesh, Fracture *fracture) {
 bool FracturedMeshClearShards(FracturedMesh *mesh) {
     bool had_any = mesh->shards.count;
     ListFree(&mesh->shards, static_cast<Shard *>(nullptr), ShardFree);
-    mesh->fractured = false;
+    if (std::exchange(mesh->fractured, false)) ObjectPlace(mesh->object); // no longer where its pieces lie
     mesh->built_revision = 0;
     return had_any;
 }

@@ -96,15 +96,23 @@ bool NodeGroupIsSelected(NodeGroup *group) {
 
 using Indices = std::unordered_map<const NodeBlock *, size_t>;
 
+// The target may have become a root since, to which nothing can be linked any more.
+static void write_link(size_t from, const NodeLink &link, size_t to, LuaText *text) {
+    int32_t flags = link.nodeblock->flags;
+    bool is_barred = flags & kNodeUnlinkable;
+    if (is_barred) LuaTextPrint(text, "nod:GetNodeBlockAt(%d).flags=0\n", to);
+    LuaTextPrint(text, "nod:GetNodeBlockAt(%u):ConnectLink(%q,nod:GetNodeBlockAt(%d))\n", from, link.name,
+                 to);
+    if (is_barred) LuaTextPrint(text, "nod:GetNodeBlockAt(%d).flags=%d\n", to, flags);
+}
+
 // Blocks of other trees are no part of this text.
 static void write_connections(const NodeTree &tree, const Indices &indices, LuaText *text) {
     for (size_t i = 0; i < tree.nodeblocks.count; ++i) {
         const NodeBlock &block = *tree.nodeblocks[i];
         LuaTextItem(text);
         for (const NodeLink *link : block.links) {
-            if (link->nodeblock)
-                LuaTextPrint(text, "nod:GetNodeBlockAt(%u):ConnectLink(%q,nod:GetNodeBlockAt(%d))\n", i,
-                             link->name, indices.at(link->nodeblock));
+            if (link->nodeblock) write_link(i, *link, indices.at(link->nodeblock), text);
         }
         for (const NodeOutput *output : block.outputs) {
             for (const NodePlug *plug : output->pins) {
