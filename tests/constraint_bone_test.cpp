@@ -89,7 +89,10 @@ TEST_F(BoneConstraintTest, ReachForTheirTarget) {
             EXPECT_EQ(RunScript(lvm->state, code), "true") << solver << ' ' << goal;
         }
     }
-    run("it.max_iterations, it.generic_solver = 0, true");
+    run("it.generic_solver, it.continuous, it.position_weight = true, true, 0/0 places(0, 1, 0)"
+        " it.position_weight = 1"); // isn't remembered
+    ExpectScripts({{"return misses(0, 1, 0) < 0.01", "true"}});
+    run("it.max_iterations = 0");
     ExpectScripts({{"places(0, 1, 0)", "0.00,0.00,0.00 1.00,0.00,0.00 2.00,0.00,0.00 3.00,0.00,0.00"}});
 }
 
@@ -132,12 +135,29 @@ TEST_F(BoneConstraintTest, BonesFollowThoseAboveThem) {
          "0.00,0.00,0.00 1.00,0.00,0.50 2.00,0.00,0.50 3.00,0.00,0.50"},
         {"return (function() object.scale = Vec3:Set(-1, -1, -1) return places(0, 2, 0) end)()",
          "0.00,0.00,0.00 1.00,0.00,-1.00 2.00,0.00,-1.00 3.00,0.00,-1.00"},
+        // Also where a kind turns its axes round.
+        {"return (function() same = mesh:GetBoneAt(1):AddConstraint('same', Constraint.ConstraintType.kClampScale)"
+         " same.enabled = true places(0, 2, 0) local axes = mesh:GetBoneAt(1).pose_matrix"
+         " return ('%.2f %.2f %.2f'):format(axes.r0.x, axes.r1.y, axes.r2.z) end)()",
+         "1.00 1.00 1.00"},
+        {"mesh:GetBoneAt(1):RemoveConstraint(same)", "true"},
         {"return (function() up.local_space = true return places(0, 2, 0) end)()",
          "0.00,0.00,0.00 1.00,0.00,1.00 2.00,0.00,1.00 3.00,0.00,1.00"},
         // Once more after the chain has bent, and not twice.
         {"return (function() object.scale, reach.enabled = Vec3:Set(1, 1, 1), true return places(0, 2, 0) end)()",
          "0.00,0.00,0.00 0.00,1.00,1.00 0.00,2.00,1.00 0.00,3.00,1.00"},
     });
+    // Whatever the order of the skeleton's joints.
+    run(R"(Lib:AddAsset('backwards', Asset.AssetType.kSkeleton)
+        local skeleton = Skeleton.New('backwards')
+        skeleton:AllocJoints(3)
+        for i = 0, 2 do skeleton:SetJoint(i, 'joint'..i, i < 2 and i + 1 or -1, at(2 - i, 0, 0)) end
+        back = scn:AddSkeletalMesh('back')
+        back:SetSkeleton(skeleton)
+        local cst = back:GetBoneAt(2):AddConstraint('up', Constraint.ConstraintType.kOffsetLocation)
+        cst.enabled, cst.data.offset_location.offset = true, Vec3:Set(0, 0, 1)
+        back:UpdatePose(false))");
+    ExpectScripts({{"back:GetBoneAt(0).pose_matrix.r3.z..back:GetBoneAt(1).pose_matrix.r3.z", "11"}});
     // The hand of the copy reaches for what the hand of the original does.
     run("copy = object:Duplicate(7806).data.skeletalmesh");
     ExpectScripts({

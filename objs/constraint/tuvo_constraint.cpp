@@ -60,6 +60,8 @@ mat4 constraint_blend(const mat4 &from, const mat4 &to, float influence) {
                                  VecLerp(mat4_get_scl(from), mat4_get_scl(to), influence));
 }
 
+static bool is_mirrored(const mat4 &matrix) { return mat4_get_scl(matrix).x < 0; }
+
 static mat4 evaluate_bone(Constraint *constraint, bool is_local) {
     const mat4 &object = constraint->object->model_matrix;
     mat4 &pose = constraint->bone->pose_matrix;
@@ -69,6 +71,8 @@ static mat4 evaluate_bone(Constraint *constraint, bool is_local) {
     mat4 matrix = constraint_blend(pass.matrix, wanted, constraint->influence);
     if (!is_local) {
         vec3 scl = VecMap([](float x) { return std::fabs(x); }, mat4_get_scl(object));
+        // Some kinds turn mirrored axes round; the bone stays as it was.
+        if (is_mirrored(matrix) != is_mirrored(pass.matrix)) scl = -scl;
         matrix = mat4_mul(mat4_inverse(object), mat4_set_scl(matrix, scl));
         if (!mat4_is_finite(matrix)) return pose; // the object has shrunk to nothing
     }

@@ -214,7 +214,8 @@ void InverseKinematicsReach(const Constraint &constraint, InverseKinematicsConst
     if (settings->rotation_weight > 0 && chain.size() > 1)
         turn_last_link(chain, goal, mat3_to_quat(mat4_get_axes(local)), *settings);
     settings->solution.clear();
-    if (settings->continuous)
+    auto is_finite = [](const ChainLink &joint) { return mat4_is_finite(joint.pose); };
+    if (settings->continuous && std::ranges::all_of(chain, is_finite))
         std::ranges::transform(chain, std::back_inserter(settings->solution), get_place);
     for (const ChainLink &joint : chain) place_bone(joint, constraint, local, *settings);
 }

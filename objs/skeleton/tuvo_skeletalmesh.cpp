@@ -108,18 +108,22 @@ static mat4 get_pose(const Bone &bone) {
     return parent ? mat4_mul(parent->pose_matrix, basis) : basis;
 }
 
-// Bones that hang from one that leads follow it, unless they lead themselves.
+// Bones that hang from one that leads follow it, unless they lead themselves. A skeleton may name a joint
+// before the one that it hangs from; then the bones are visited again.
 template <class Leads> static void follow(SkeletalMesh *mesh, Leads leads) {
-    std::vector<bool> follows(mesh->bones.count);
-    for (Bone *bone : mesh->bones) {
-        const Bone *parent = BoneGetParent(*bone);
-        bool is_led = parent && follows[parent->index];
-        follows[bone->index] = true;
-        if (leads(bone)) continue;
-        if (is_led) {
-            bone->pose_matrix = get_pose(*bone);
-        } else {
-            follows[bone->index] = false;
+    std::vector<bool> is_placed(mesh->bones.count), is_awaited(mesh->bones.count);
+    for (Bone *bone : mesh->bones) is_placed[bone->index] = leads(bone);
+    for (bool again = true; std::exchange(again, false);) {
+        for (Bone *bone : mesh->bones) {
+            const Bone *parent = is_placed[bone->index] ? nullptr : BoneGetParent(*bone);
+            if (!parent) continue;
+            if (is_placed[parent->index]) {
+                bone->pose_matrix = get_pose(*bone);
+                is_placed[bone->index] = true;
+                again |= is_awaited[bone->index];
+            } else {
+                is_awaited[parent->index] = true;
+            }
         }
     }
 }
