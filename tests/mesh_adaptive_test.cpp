@@ -206,3 +206,13 @@ TEST_F(AdaptiveMeshTest, IsSavedWithItsMeshAndItsTree) {
                   "adm.rendering_settings.lod_outline"),
               "2048 7 0.25");
 }
+
+TEST_F(AdaptiveMeshTest, ItsTreeFollowsTheVerticesWhenTheyAreSaved) {
+    run("geo = ground.geometry geo:BuildReductionData() Lib:Save()");
+    BuildLandscape(&LibGetMesh("ground")->geometry, 17);
+    run("reduction = geo.reduction Lib:Save()");
+    load();
+    LibGetMesh("ground")->geometry.flags |= fKeepData;
+    EXPECT_TRUE(geometry_need_reduction(&LibGetMesh("ground")->geometry)) << log();
+    EXPECT_EQ(LibGetMesh("ground")->geometry.reduction.vertices.size(), 17u * 17);
+}

@@ -427,6 +427,16 @@ TEST_F(CubemapTest, JoinsSixTextures) {
     EXPECT_EQ(
         run("result=faces[0].cubemap_count..faces[0].asset.links..faces[1].cubemap_count..faces[1].asset.links"),
         "0022");
+    // What was asked for in vain elsewhere isn't taken for what a slot has lost.
+    run("Lib:GetCubemap(99) mtl:AddSamplerSlot() mtl:SetTexture(1,faces[1]) Lib:GetTexture(98) mtl:SetCubemap(0,cube) "
+        "Lib:Save()");
+    std::string saved = read("mtl@" + std::to_string(LibGetMaterial("mtl")->asset->uid) + ".mtl");
+    EXPECT_EQ(saved.find("(99)"), saved.npos) << saved;
+    EXPECT_EQ(saved.find("(98)"), saved.npos) << saved;
+    reopen();
+    run("mtl=Lib:GetMaterial('mtl')");
+    EXPECT_EQ(look("1,0,0") + look("-1,0,0"), "370000370000") << "one texture on two faces";
+    run("cube=Lib:GetCubemap('cube') faces={[0]=Lib:GetTexture('face0')} mtl:RemoveSamplerSlot(1)");
     run("cube:SetFace(0,faces[0]) Lib:Save()");
     reopen();
     run("mtl=Lib:GetMaterial('mtl')");

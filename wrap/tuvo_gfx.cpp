@@ -11,7 +11,9 @@ template <const auto &Members> struct ScriptPass<GfxNumber<Members>> : ScriptPas
 // One pixel of the bound framebuffer, each part from 0 to 255.
 static vec4 read_pixel(int32_t x, int32_t y) {
     uint8_t pixel[4] = {};
-    ProfilerCall("GfxReadPixels", glReadPixels, x, y, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel);
+    // Places that no framebuffer has make some drivers read anywhere.
+    bool can_be = x >= 0 && y >= 0 && x <= UINT16_MAX && y <= UINT16_MAX;
+    if (can_be) ProfilerCall("GfxReadPixels", glReadPixels, x, y, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel);
     return {float(pixel[0]), float(pixel[1]), float(pixel[2]), float(pixel[3])};
 }
 

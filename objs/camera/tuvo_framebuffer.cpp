@@ -31,7 +31,7 @@ static void set_texture(FrameBufferAttachment *slot, Texture *texture) {
 
 static void let_go(FrameBufferAttachment *slot) {
     set_texture(slot, nullptr);
-    slot->cubemap = nullptr;
+    slot->cubemap = AssetUse<Cubemap>();
     slot->layer = 0;
 }
 

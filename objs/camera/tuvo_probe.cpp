@@ -51,16 +51,16 @@ void ProbeSetProbeType(Probe *probe, int type) {
         FrameBufferSetMode(target, !planar);
         probe->camera->fov = planar ? 65 : 90;
     } else if (planar) {
-        if (probe->cubemap) probe->cubemap = nullptr;
+        if (probe->cubemap) probe->cubemap = AssetUse<Cubemap>();
     } else if (probe->texture) {
-        probe->texture = nullptr;
+        probe->texture = AssetUse<Texture>();
     }
 }
 
 void ProbeSetDynamic(Probe *probe, bool dynamic) {
     if (dynamic) {
-        if (probe->texture) probe->texture = nullptr;
-        if (probe->cubemap) probe->cubemap = nullptr;
+        if (probe->texture) probe->texture = AssetUse<Texture>();
+        if (probe->cubemap) probe->cubemap = AssetUse<Cubemap>();
         CameraAddFrameBuffer(probe->camera);
         probe->flags |= kProbeDynamic;
     } else {

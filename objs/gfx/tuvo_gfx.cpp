@@ -253,15 +253,18 @@ static float clamp_side(float side, float least, float most) {
     return side > least ? std::min(side, most) : least;
 }
 
+// Without a window sizes are still kept, for saving.
+static int32_t longest_side() { return gfx ? gfx->config.max_renderbuffer_size : 16384; }
+
 vec2 gfx_clamp_size(vec2 size, bool absolute) {
-    float least = absolute ? 1 : 0, most = absolute ? float(gfx->config.max_renderbuffer_size) : 8;
+    float least = absolute ? 1 : 0, most = absolute ? float(longest_side()) : 8;
     return {clamp_side(size.x, least, most), clamp_side(size.y, least, most)};
 }
 
 void gfx_count_pixels(vec2 size, bool absolute, uint16_t *width, uint16_t *height) {
-    const quad &window = gfx->config.backbuffer;
+    quad window = gfx ? gfx->config.backbuffer : quad();
     vec2 whole = absolute ? vec2{1, 1} : vec2{float(window.width), float(window.height)};
-    float most = float(std::min(gfx->config.max_renderbuffer_size, UINT16_MAX));
+    float most = float(std::min(longest_side(), UINT16_MAX));
     *width = uint16_t(clamp_side(size.x * whole.x, 1, most));
     *height = uint16_t(clamp_side(size.y * whole.y, 1, most));
 }

@@ -2,8 +2,11 @@
 
 #include <algorithm>
 
+bool ComputeIsPossible() { return gfx && gfx->compute; }
+
 size_t ComputeCountSlots() {
-    return size_t(std::clamp(gfx->config.max_color_attachments, 0, int(std::size(Compute().storage))));
+    int most = int(std::size(Compute().storage));
+    return size_t(ComputeIsPossible() ? std::clamp(gfx->config.max_color_attachments, 0, most) : most);
 }
 
 bool ShaderSetStorage(Shader *shader, uint8_t slot, Texture *texture, bool read_back) {
@@ -46,6 +49,7 @@ void ComputeWriteLua(const Compute *compute, LuaText *text) {
 }
 
 bool ComputePrepare(Compute *compute) {
+    if (!ComputeIsPossible()) return false;
     follow_size(compute);
     bool has_some = false;
     for (Texture *texture : compute->storage) {

@@ -19,6 +19,7 @@ bool ShaderSetStorage(Shader *shader, uint8_t slot, Texture *texture, bool read_
 bool ShaderSetStorageSize(Shader *shader, float width, float height, bool absolute);
 Texture *ShaderGetStorage(const Shader *shader, uint8_t slot);
 
+bool ComputeIsPossible(); // OpenGL has such shaders. Elsewhere they keep their settings and paint nothing
 size_t ComputeCountSlots();
 void ComputeWriteLua(const Compute *compute, LuaText *text); // of "sha"
 // With the program and its uniforms in place.

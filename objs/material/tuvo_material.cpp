@@ -78,7 +78,7 @@ bool MaterialSetTexture(Material *material, uint8_t index, Texture *texture) {
                                           GL_TEXTURE_2D_ARRAY};
     SamplerSlot *slot = get_slot(material, index);
     if (!slot || (texture && !std::ranges::count(kTargets, texture->sampler.target))) return false;
-    slot->cubemap = nullptr;
+    slot->cubemap = AssetUse<Cubemap>(); // also what is missing
     slot->texture = texture;
     update_slot(*slot);
     return true;
@@ -87,7 +87,7 @@ bool MaterialSetTexture(Material *material, uint8_t index, Texture *texture) {
 bool MaterialSetCubemap(Material *material, uint8_t index, Cubemap *cubemap) {
     SamplerSlot *slot = get_slot(material, index);
     if (!slot) return false;
-    slot->texture = nullptr;
+    slot->texture = AssetUse<Texture>();
     slot->cubemap = cubemap;
     update_slot(*slot);
     return true;

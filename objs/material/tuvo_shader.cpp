@@ -15,7 +15,7 @@ static void name_sources(Shader *shader, const std::string &name, const char *fr
 Shader *ShaderNew(const char *name, int kind) {
     Shader *shader = new Shader;
     if (kind == 2 || kind == 3) shader->kind = uint32_t(kind);
-    if (kind == 3 && gfx && gfx->compute) shader->compute = new Compute;
+    if (kind == 3) shader->compute = new Compute;
     const char *suffix = kind == 0 || kind == 1 ? ".fsh" : shader->compute ? ".csh" : "";
     name_sources(shader, name ? name : "", suffix);
     shader->asset = LibBindAsset(name, shader);

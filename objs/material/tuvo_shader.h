@@ -31,7 +31,7 @@ struct Shader {
     std::vector<Uniform> uniforms;     // 255 at most
     Index<Uniform> uniform_index;      // by the hash of the name
     std::vector<Uniform *> builtin_uniforms;
-    Compute *compute = nullptr; // of a compute shader, where OpenGL has them
+    Compute *compute = nullptr; // of a compute shader
     List<Variable> variables;   // one an editable uniform
     NodeTree *nodetree = nullptr; // that tools made the texts of
     uint32_t revision = 0;      // raised by every build that succeeds

@@ -289,7 +289,7 @@ const Stream &shader_source(const Shader &shader, ShaderStage stage) {
 
 std::string shader_prepare(const Shader &shader, ShaderStage stage) {
     std::string source(StreamView(shader_source(shader, stage)));
-    if (source.empty() || (stage == kComputeStage && !shader.compute)) return "";
+    if (source.empty() || (stage == kComputeStage && !(shader.compute && ComputeIsPossible()))) return "";
     ScratchStream text;
     if (stage == kComputeStage) {
         StreamSetData(&text, source);

@@ -212,6 +212,7 @@ bool GeometryBuildVertexData(Geometry *geometry, uint32_t first, uint32_t last) 
     uint32_t count = uint32_t(geometry->vertices.size());
     last = last ? std::min(last, count) : count;
     if (!SideDataResize(&geometry->packed, uint64_t(count) * config.stride)) return false;
+    if (geometry->reduction.vertices.size() != count) GeometryDestroyReductionData(geometry, false);
     // What deforms the vertices starts from the new ones.
     std::vector<uint8_t> *cache = &geometry->cache;
     if (!cache->empty()) cache->resize(geometry->packed.size);

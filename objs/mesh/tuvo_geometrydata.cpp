@@ -290,6 +290,11 @@ template <SideData Geometry::*Block> static Blocks one_block(Geometry *geometry)
     return {&(geometry->*Block)};
 }
 
+static void build_reduction(Geometry *geometry) {
+    GeometryDestroyReductionData(geometry, false);
+    GeometryBuildReductionData(geometry);
+}
+
 template <auto Build> static void build(Geometry *geometry) { Build(geometry); }
 
 extern const GeometryPart kGeometryParts[7] = {
@@ -300,7 +305,7 @@ extern const GeometryPart kGeometryParts[7] = {
     {"trianglemesh", triangle_mesh_blocks, write_triangle_mesh, build<GeometryBuildTriangleMesh>},
     {"triangleedges", one_block<&Geometry::triangle_edges>, write_triangle_edges,
      build<GeometryBuildTriangleEdges>},
-    {"reduction", reduction_blocks, write_reduction},
+    {"reduction", reduction_blocks, write_reduction, build_reduction},
 };
 
 void GeometryWriteLua(Geometry *geometry, LuaText *text) {

@@ -197,8 +197,8 @@ void SamplerGenTextureCubemap(Sampler *sampler, std::span<const AssetUse<Texture
         bool fits = texmap.width == texmap.height && texmap.width == last.width && texmap.byte == last.byte;
         if (!fault && !fits) fault = "a cubemap's faces are square, of one size and of as many channels";
         if (fault) report_fault(*kept[i], fault);
-        texture_release_pixels(kept[i]);
     }
+    for (Texture *face : kept) texture_release_pixels(face); // one may be there for several
     SamplerUpdate(sampler);
 }
 
