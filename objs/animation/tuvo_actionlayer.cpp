@@ -59,10 +59,7 @@ static void free_clipgroup(ClipGroup *group) {
 }
 
 ClipGroup *ActionLayerAddClipGroup(ActionLayer *layer, const char *text) {
-    ClipGroup *group = new ClipGroup;
-    utils_parse_name_uid(group, text);
-    group->actionlayer = layer;
-    return ListAddOwned(&layer->clipgroups, group, free_clipgroup);
+    return ListAddNamed(&layer->clipgroups, text, &ClipGroup::actionlayer, layer, free_clipgroup);
 }
 
 bool ActionLayerRemoveClipGroup(ActionLayer *layer, ClipGroup *group) {

@@ -167,10 +167,7 @@ static void free_folder(StripFolder *folder) {
 }
 
 StripFolder *SequenceAddStripFolder(Sequence *sequence, const char *text) {
-    StripFolder *folder = new StripFolder;
-    utils_parse_name_uid(folder, text);
-    folder->sequence = sequence;
-    return ListAddOwned(&sequence->stripfolders, folder, free_folder);
+    return ListAddNamed(&sequence->stripfolders, text, &StripFolder::sequence, sequence, free_folder);
 }
 
 bool SequenceRemoveStripFolder(Sequence *sequence, StripFolder *folder) {
@@ -186,10 +183,7 @@ bool StripFolderRemoveStripGroup(StripFolder *folder, StripGroup *group) {
 }
 
 StripSection *StripFolderAddStripSection(StripFolder *folder, const char *text) {
-    StripSection *section = new StripSection;
-    utils_parse_name_uid(section, text);
-    section->folder = folder;
-    return ListAddOwned(&folder->stripsections, section, free_section);
+    return ListAddNamed(&folder->stripsections, text, &StripSection::folder, folder, free_section);
 }
 
 bool StripFolderRemoveStripSection(StripFolder *folder, StripSection *section) {

@@ -1,7 +1,16 @@
-// Names that are free among the records of a list.
+// Records with names in the list of their owner, and names that are free there.
 #pragma once
 
 #include "objs/base/tuvo_list.h"
+
+// Makes a record from "name" or "name@uid". Null when the list is full.
+template <class Record, class Count, class Owner, class Base, class Free> Record *
+ListAddNamed(List<Record, Count> *list, const char *text, Owner *Base::*place, Owner *owner, Free free_item) {
+    Record *record = new Record;
+    utils_parse_name_uid(record, text);
+    record->*place = owner;
+    return ListAddOwned(list, record, free_item);
+}
 
 // A name that another one answers to is numbered. A null text changes nothing.
 template <class Record, class Count>

@@ -9,7 +9,6 @@
 #include "objs/object/tuvo_scene.h"
 
 #include <algorithm>
-#include <cmath>
 
 static std::vector<Probe *> probes; // all there are: most layers show none, and needn't look for them
 
@@ -118,11 +117,6 @@ Capture ProbeGetCapture(Probe *probe, int face) {
     return probe->captures[face];
 }
 
-static bool is_due(const Capture &capture) {
-    float interval = capture.fps ? 1 / float(capture.fps) : 0;
-    return capture.enabled && !(interval > std::abs(app_run.stats.app_time - capture.sync_time));
-}
-
 // While pictures are taken, layers draw what they show to the probe. Afterwards everything is as it was.
 struct CaptureScope {
     explicit CaptureScope(const Scene &scene)
@@ -184,7 +178,9 @@ bool ProbeUpdate(Probe *updated) {
         ProbeRewind(updated);
     for (int face = kFaceCount - 1; face >= 0; --face) {
         if (!probe || !get_target(*probe)) return scope.has_value();
-        if (!has_face(*probe, face) || !is_due(probe->captures[face])) continue;
+        const Capture &capture = probe->captures[face];
+        if (!has_face(*probe, face) || !capture.enabled || !AppIsDue(capture.fps, capture.sync_time))
+            continue;
         if (!scope) {
             scope.emplace(*probe->object->scene);
             FrameBufferBind(get_target(*probe));

@@ -65,7 +65,7 @@ static void free_slice(FractureSlice *slice) { RefFree(slice); }
 
 void FractureClearSlices(Fracture *fracture) {
     touch(fracture);
-    ListFree(&fracture->slices, static_cast<FractureSlice *>(nullptr), free_slice);
+    ListFree<FractureSlice>(&fracture->slices, nullptr, free_slice);
 }
 
 void FractureAllocSlices(Fracture *fracture, uint16_t count) {

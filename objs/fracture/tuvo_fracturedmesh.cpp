@@ -57,7 +57,7 @@ void FracturedMeshSetFracture(FracturedMesh *mesh, Fracture *fracture) {
 
 bool FracturedMeshClearShards(FracturedMesh *mesh) {
     bool had_any = mesh->shards.count;
-    ListFree(&mesh->shards, static_cast<Shard *>(nullptr), ShardFree);
+    ListFree<Shard>(&mesh->shards, nullptr, ShardFree);
     if (std::exchange(mesh->fractured, false)) ObjectPlace(mesh->object); // no longer where its pieces lie
     mesh->built_revision = 0;
     return had_any;
@@ -286,11 +286,6 @@ static void surround_shards(FracturedMesh *mesh) {
     }
 }
 
-static void set_whole_bounds(const FracturedMesh &mesh, Object *object) {
-    if (const Mesh *shell = get_shell(mesh)) return ObjectSetShape(object, shell->geometry.localbounds);
-    ObjectSetScaleBox(object);
-}
-
 void FracturedMeshUpdateBounds(FracturedMesh *mesh, Object *object) {
     bool is_loading = SceneTextRuns(*object->scene);
     if (!is_loading && !need_shards(mesh)) return;
@@ -306,13 +301,13 @@ void FracturedMeshUpdateBounds(FracturedMesh *mesh, Object *object) {
             for (Shard *shard : mesh->shards)
                 ShardPlace(shard, mat4_mul(object->model_matrix, shard->local_matrix));
         }
-        return set_whole_bounds(*mesh, object);
+        return MeshUpdateBounds(get_shell(*mesh), object);
     }
     if (has_one_moved) {
         follow_bodies(mesh);
         surround_shards(mesh);
     }
-    if (mesh->min.x > mesh->max.x) return set_whole_bounds(*mesh, object); // all are holes
+    if (mesh->min.x > mesh->max.x) return MeshUpdateBounds(get_shell(*mesh), object); // all are holes
     object->model_matrix = mat4_set_loc(object->model_matrix, VecMid(mesh->min, mesh->max));
     ObjectSetWorldBox(object, mesh->min, mesh->max);
 }
@@ -325,25 +320,15 @@ static bool shows_shards(const FracturedMesh &mesh, int lod) { return mesh.fract
 int FracturedMeshGetHitLOD(const FracturedMesh *mesh) { return mesh->shards.count ? kShardLOD : -1; }
 
 int FracturedMeshCountLODs(const FracturedMesh *mesh) {
-    const Mesh *shell = get_shell(*mesh);
-    return mesh->fractured ? 1 : shell ? int(shell->geometry.lods.size()) : 0;
+    return mesh->fractured ? 1 : MeshCountLODs(get_shell(*mesh));
 }
 
 int FracturedMeshSelectLOD(const FracturedMesh *mesh, const Camera &camera) {
-    if (mesh->fractured) return 0;
-    const Mesh *shell = get_shell(*mesh);
-    return shell ? MeshSelectLOD(*shell, *mesh->object, camera) : -1;
+    return mesh->fractured ? 0 : MeshSelectLOD(get_shell(*mesh), *mesh->object, camera);
 }
 
 size_t FracturedMeshCountParts(const FracturedMesh *mesh, int lod) {
     return shows_shards(*mesh, lod) ? mesh->shards.count : 1;
-}
-
-static ShownPart show(const Mesh *mesh, int lod) {
-    if (!mesh || lod < 0 || size_t(lod) >= mesh->geometry.lods.size()) return {};
-    // Scripts may change what is only looked at here.
-    return {const_cast<Geometry *>(&mesh->geometry), uint8_t(lod), &mesh->geometry.lods[size_t(lod)],
-            mesh->vertex_buffer};
 }
 
 // Null for a hole.
@@ -353,10 +338,10 @@ static Shard *find_shard(const FracturedMesh &mesh, size_t index) {
 }
 
 ShownPart FracturedMeshGetPart(const FracturedMesh *mesh, int lod, size_t index) {
-    if (!shows_shards(*mesh, lod)) return show(get_shell(*mesh), lod);
+    if (!shows_shards(*mesh, lod)) return MeshGetPart(get_shell(*mesh), lod);
     const Shard *shard = find_shard(*mesh, index);
     if (!shard) return {};
-    ShownPart part = show(shard->chunk->mesh, 0);
+    ShownPart part = MeshGetPart(shard->chunk->mesh, 0);
     part.matrix = &shard->model_matrix;
     return part;
 }

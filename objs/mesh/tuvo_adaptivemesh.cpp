@@ -92,10 +92,9 @@ void AdaptiveMeshUpdate(AdaptiveMesh *mesh, const Camera &camera) {
     if (!refines(*mesh) || !is_far(*mesh)) return;
     ProfilerZone zone("AdaptiveMeshUpdate");
     RenderingSettings *settings = &mesh->rendering_settings;
-    float now = app_run.stats.app_time;
-    bool waits = settings->fps && std::abs(now - settings->sync_time) < 1 / float(settings->fps);
-    if (waits && is_same_view(*mesh) && !DeformedMeshIsOutdated(*mesh)) return;
-    settings->sync_time = now;
+    bool is_due = AppIsDue(settings->fps, settings->sync_time);
+    if (!is_due && is_same_view(*mesh) && !DeformedMeshIsOutdated(*mesh)) return;
+    settings->sync_time = app_run.stats.app_time;
     mesh->camera = app_view.camera;
     mesh->eye = app_view.eye;
     AdaptView view = {mat4_mul(camera.view_matrix, mesh->object->model_matrix), camera.projection_matrix,
@@ -119,9 +118,8 @@ void AdaptiveMeshWriteLua(const AdaptiveMesh *mesh, LuaText *text) {
 int AdaptiveMeshSelectLOD(const AdaptiveMesh *mesh, const Camera &camera) {
     if (refines(*mesh)) return 0;
     const RenderingSettings &settings = mesh->rendering_settings;
-    if (!mesh->mesh || settings.adaptation_method != kLevelOfDetails)
-        return DeformedMeshSelectLOD(mesh, camera);
-    return MeshSelectLOD(*mesh->mesh, *mesh->object, camera, settings.lod_details);
+    if (settings.adaptation_method != kLevelOfDetails) return DeformedMeshSelectLOD(mesh, camera);
+    return MeshSelectLOD(mesh->mesh, *mesh->object, camera, settings.lod_details);
 }
 
 ShownPart AdaptiveMeshGetPart(const AdaptiveMesh *mesh, int lod, size_t index) {

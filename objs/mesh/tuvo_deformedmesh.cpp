@@ -93,23 +93,17 @@ void DeformedMeshSetBounds(Object *object, LocalBounds shape) {
 }
 
 void DeformedMeshUpdateBounds(const DeformedMesh *mesh, Object *object) {
-    if (!mesh->mesh) return ObjectSetScaleBox(object);
-    ProfilerZone zone("GeometryUpdateBounds");
-    ObjectSetShape(object, mesh->mesh->geometry.localbounds);
+    MeshUpdateBounds(mesh->mesh, object);
 }
 
-int DeformedMeshCountLODs(const DeformedMesh *mesh) {
-    return mesh->mesh ? int(mesh->mesh->geometry.lods.size()) : 0;
-}
+int DeformedMeshCountLODs(const DeformedMesh *mesh) { return MeshCountLODs(mesh->mesh); }
 
 int DeformedMeshSelectLOD(const DeformedMesh *mesh, const Camera &camera) {
-    return mesh->mesh ? MeshSelectLOD(*mesh->mesh, *mesh->object, camera) : -1;
+    return MeshSelectLOD(mesh->mesh, *mesh->object, camera);
 }
 
-ShownPart DeformedMeshGetPart(const DeformedMesh *mesh, int index, size_t) {
-    const GeometryLOD *lod = find_lod(*mesh, index);
-    if (!lod) return {};
-    return {&mesh->mesh->geometry, uint8_t(index), lod, mesh->mesh->vertex_buffer};
+ShownPart DeformedMeshGetPart(const DeformedMesh *mesh, int lod, size_t) {
+    return MeshGetPart(mesh->mesh, lod);
 }
 
 void DeformedMeshBindPart(DeformedMesh *mesh, int lod, size_t) {

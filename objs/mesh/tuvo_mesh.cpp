@@ -5,6 +5,8 @@
 #include "objs/lib/tuvo_lib.h"
 #include "objs/mesh/tuvo_convexhull.h"
 #include "objs/mesh/tuvo_geometrydata.h"
+#include "objs/object/tuvo_objectkind.h"
+#include "objs/object/tuvo_objectplace.h"
 
 #include <algorithm>
 #include <utility>
@@ -142,11 +144,27 @@ void MeshBindLOD(Mesh *mesh, uint8_t lod, uint32_t vertex_buffer, std::vector<ui
     mesh_build_element_buffer(mesh, lod);
 }
 
-int MeshSelectLOD(const Mesh &mesh, const Object &object, const Camera &camera, float threshold) {
-    const Geometry &geometry = mesh.geometry;
-    if (geometry.lods.empty()) return -1;
-    return GeometrySelectLOD(geometry, object.model_matrix,
+int MeshCountLODs(const Mesh *mesh) { return mesh ? int(mesh->geometry.lods.size()) : 0; }
+
+int MeshSelectLOD(const Mesh *mesh, const Object &object, const Camera &camera, float threshold) {
+    if (!MeshCountLODs(mesh)) return -1;
+    return GeometrySelectLOD(mesh->geometry, object.model_matrix,
                              mat4_mul(camera.projection_matrix, camera.view_matrix), threshold);
+}
+
+int MeshSelectLOD(const Mesh *mesh, const Object &object, const Camera &camera) {
+    return mesh ? MeshSelectLOD(mesh, object, camera, mesh->geometry.lod_details) : -1;
+}
+
+ShownPart MeshGetPart(Mesh *mesh, int lod) {
+    if (lod < 0 || lod >= MeshCountLODs(mesh)) return {};
+    return {&mesh->geometry, uint8_t(lod), &mesh->geometry.lods[size_t(lod)], mesh->vertex_buffer};
+}
+
+void MeshUpdateBounds(const Mesh *mesh, Object *object) {
+    if (!mesh) return ObjectSetScaleBox(object);
+    ProfilerZone zone("GeometryUpdateBounds");
+    ObjectSetShape(object, mesh->geometry.localbounds);
 }
 
 void GeometryDrawPrimitive(const GeometryLOD &lod, size_t index) {

@@ -7,6 +7,7 @@
 
 struct Camera;
 struct Object;
+struct ShownPart;
 
 struct Mesh {
     Asset *asset = nullptr;
@@ -26,11 +27,12 @@ uint32_t MeshSetLOD(Mesh *mesh, uint8_t lod, bool use_vertex_array, bool bind_ve
 void MeshBindLOD(Mesh *mesh, uint8_t lod); // all that a draw needs
 // The same with vertices in a buffer of their own, which has a vertex array for each level too.
 void MeshBindLOD(Mesh *mesh, uint8_t lod, uint32_t vertex_buffer, std::vector<uint32_t> *vertex_arrays);
-// -1 when it has none.
-int MeshSelectLOD(const Mesh &mesh, const Object &object, const Camera &camera, float threshold);
-inline int MeshSelectLOD(const Mesh &mesh, const Object &object, const Camera &camera) {
-    return MeshSelectLOD(mesh, object, camera, mesh.geometry.lod_details);
-}
+// What the kinds of object answer that show a whole mesh, and null while they have none.
+int MeshCountLODs(const Mesh *mesh);
+int MeshSelectLOD(const Mesh *mesh, const Object &object, const Camera &camera); // by its own lod_details
+int MeshSelectLOD(const Mesh *mesh, const Object &object, const Camera &camera, float threshold);
+ShownPart MeshGetPart(Mesh *mesh, int lod);
+void MeshUpdateBounds(const Mesh *mesh, Object *object);
 // Draws one of the level's primitives from what is bound.
 void GeometryDrawPrimitive(const GeometryLOD &lod, size_t primitive);
 void MeshUpdateVertexBuffer(Mesh *mesh); // when there is one

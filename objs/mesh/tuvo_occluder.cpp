@@ -1,8 +1,6 @@
 #include "objs/mesh/tuvo_occluder.h"
 
-#include "objs/camera/tuvo_camera.h"
 #include "objs/mesh/tuvo_materialslot.h"
-#include "objs/object/tuvo_objectplace.h"
 
 Occluder *OccluderNew(Object *object) { return new Occluder{.object = object}; }
 
@@ -21,23 +19,16 @@ void OccluderWriteMesh(const Occluder *occluder, LuaText *text) {
     if (uid) LuaTextPrint(text, "occ:SetMesh(Lib:GetMesh(%u))\n", uid);
 }
 
-void OccluderUpdateBounds(Occluder *occluder, Object *object) {
-    if (!occluder->mesh) return ObjectSetScaleBox(object);
-    ObjectSetShape(object, occluder->mesh->geometry.localbounds);
-}
+void OccluderUpdateBounds(Occluder *occluder, Object *object) { MeshUpdateBounds(occluder->mesh, object); }
 
-int OccluderCountLODs(const Occluder *occluder) {
-    return occluder->mesh ? int(occluder->mesh->geometry.lods.size()) : 0;
-}
+int OccluderCountLODs(const Occluder *occluder) { return MeshCountLODs(occluder->mesh); }
 
 int OccluderSelectLOD(const Occluder *occluder, const Camera &camera) {
-    return occluder->mesh ? MeshSelectLOD(*occluder->mesh, *occluder->object, camera) : -1;
+    return MeshSelectLOD(occluder->mesh, *occluder->object, camera);
 }
 
 ShownPart OccluderGetPart(const Occluder *occluder, int lod, size_t) {
-    if (lod < 0 || lod >= OccluderCountLODs(occluder)) return {};
-    Mesh *mesh = occluder->mesh;
-    return {&mesh->geometry, uint8_t(lod), &mesh->geometry.lods[size_t(lod)], mesh->vertex_buffer};
+    return MeshGetPart(occluder->mesh, lod);
 }
 
 // Nobody sees it, so it has no materials to pass on.

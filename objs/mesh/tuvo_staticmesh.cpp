@@ -127,13 +127,8 @@ static const StaticMeshLOD *base_lod(const StaticMesh &mesh) {
 }
 
 void StaticMeshUpdateBounds(StaticMesh *mesh, Object *object) {
-    ProfilerZone zone("GeometryUpdateBounds");
     const StaticMeshLOD *base = base_lod(*mesh);
-    if (base && base->mesh) {
-        ObjectSetShape(object, base->mesh->geometry.localbounds);
-    } else {
-        ObjectSetScaleBox(object);
-    }
+    MeshUpdateBounds(base ? +base->mesh : nullptr, object);
 }
 
 int StaticMeshCountLODs(const StaticMesh *mesh) { return int(mesh->lods.size()); }
@@ -149,9 +144,7 @@ static Mesh *mesh_at(const StaticMesh &mesh, int lod) {
 }
 
 ShownPart StaticMeshGetPart(const StaticMesh *mesh, int lod, size_t) {
-    Mesh *shown = mesh_at(*mesh, lod);
-    if (!shown || shown->geometry.lods.empty()) return {};
-    return {&shown->geometry, 0, &shown->geometry.lods[0], shown->vertex_buffer};
+    return MeshGetPart(mesh_at(*mesh, lod), 0);
 }
 
 void StaticMeshBindPart(const StaticMesh *mesh, int lod, size_t) {

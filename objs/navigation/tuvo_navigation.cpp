@@ -1,6 +1,7 @@
 #include "objs/navigation/tuvo_navigation.h"
 
 #include "objs/base/tuvo_profiler.h"
+#include "objs/base/tuvo_rename.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/math/tuvo_hit.h"
 #include "objs/mesh/tuvo_convexhull.h"
@@ -102,20 +103,10 @@ const ChunkyMesh *navigation_get_ground(Navigation *navigation) {
     return *mesh && !(*mesh)->nodes.empty() ? &**mesh : nullptr;
 }
 
-// What a list of records has room for. The text is "name" or "name@uid".
-template <class Record, class Count>
-static Record *add_record(Navigation *navigation, List<Record, Count> *list, const char *text) {
-    if (list->count == std::numeric_limits<Count>::max()) return nullptr;
-    Record *record = new Record;
-    record->navigation = navigation;
-    utils_parse_name_uid(record, text);
-    ListAdd(list, record);
-    return record;
-}
-
 Ability *NavigationAddAbility(Navigation *navigation, const char *text, int cap) {
     int32_t own = cap == -1 ? ListFreeBit(navigation->abilities) : cap;
-    Ability *ability = add_record(navigation, &navigation->abilities, text);
+    Ability *ability =
+        ListAddNamed(&navigation->abilities, text, &Ability::navigation, navigation, RefFree<Ability>);
     if (ability) ability->cap = own;
     return ability;
 }
@@ -184,7 +175,8 @@ static void withdraw(Obstacle *obstacle) {
 Obstacle *NavigationAddObstacle(Navigation *navigation, const char *text, vec3 location, float height,
                                 float radius, int map_mask) {
     ProfilerZone zone("NavigationAddObstacle");
-    Obstacle *obstacle = add_record(navigation, &navigation->obstacles, text);
+    Obstacle *obstacle =
+        ListAddNamed(&navigation->obstacles, text, &Obstacle::navigation, navigation, RefFree<Obstacle>);
     if (!obstacle) return nullptr;
     obstacle->location = location;
     obstacle->height = height;

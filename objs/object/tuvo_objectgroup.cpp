@@ -10,10 +10,7 @@ static void free_group(ObjectGroup *group) {
 }
 
 ObjectGroup *SceneAddObjectGroup(Scene *scene, const char *text) {
-    ObjectGroup *group = new ObjectGroup;
-    utils_parse_name_uid(group, text);
-    group->scene = scene;
-    return ListAddOwned(&scene->objectgroups, group, free_group);
+    return ListAddNamed(&scene->objectgroups, text, &ObjectGroup::scene, scene, free_group);
 }
 
 bool SceneRemoveObjectGroup(Scene *scene, ObjectGroup *group) {

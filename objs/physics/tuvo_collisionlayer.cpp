@@ -11,14 +11,8 @@ static bool is_taken(const World &world, int32_t cap) {
     return false;
 }
 
-static int32_t find_free_bit(const World &world) {
-    uint32_t bit = 1;
-    while (bit && is_taken(world, int32_t(bit))) bit <<= 1;
-    return int32_t(bit);
-}
-
 CollisionLayer *WorldAddCollisionLayer(World *world, const char *text, int32_t cap) {
-    if (cap == 0 || cap == -1 || is_taken(*world, cap)) cap = find_free_bit(*world);
+    if (cap == 0 || cap == -1 || is_taken(*world, cap)) cap = ListFreeBit(world->collisionlayers);
     if (!cap) return nullptr;
     CollisionLayer *layer = new CollisionLayer;
     utils_parse_name_uid(layer, text);

@@ -13,10 +13,7 @@
 #include <algorithm>
 
 Sensor *ObjectAddSensor(Object *object, const char *text) {
-    Sensor *sensor = new Sensor;
-    sensor->object = object;
-    utils_parse_name_uid(sensor, text);
-    return ListAddOwned(&object->sensors, sensor, RefFree<Sensor>);
+    return ListAddNamed(&object->sensors, text, &Sensor::object, object, RefFree<Sensor>);
 }
 
 bool ObjectRemoveSensor(Object *object, Sensor *sensor) {

@@ -12,11 +12,10 @@
 #include <unordered_map>
 
 AudioPreset *SceneAddAudioPreset(Scene *scene, const char *name, int32_t type) {
-    AudioPreset *preset = new AudioPreset;
-    preset->scene = scene;
-    preset->type = type == kEffects || type == kSoundsAndEffects ? type : kSounds;
-    utils_parse_name_uid(preset, name);
-    return ListAddOwned(&scene->audiopresets, preset, RefFree<AudioPreset>);
+    AudioPreset *preset =
+        ListAddNamed(&scene->audiopresets, name, &AudioPreset::scene, scene, RefFree<AudioPreset>);
+    if (preset) preset->type = type == kEffects || type == kSoundsAndEffects ? type : kSounds;
+    return preset;
 }
 
 bool SceneRemoveAudioPreset(Scene *scene, AudioPreset *preset) {

@@ -9,10 +9,7 @@ static void free_group(SoundGroup *group) {
 }
 
 SoundGroup *SceneAddSoundGroup(Scene *scene, const char *name) {
-    SoundGroup *group = new SoundGroup;
-    utils_parse_name_uid(group, name);
-    group->scene = scene;
-    return ListAddOwned(&scene->soundgroups, group, free_group);
+    return ListAddNamed(&scene->soundgroups, name, &SoundGroup::scene, scene, free_group);
 }
 
 bool SceneRemoveSoundGroup(Scene *scene, SoundGroup *group) {
