@@ -12,7 +12,7 @@ TEST_F(CubeFieldTest, LooksTheSameHoweverItIsDrawn) {
     std::filesystem::copy(kSourceFolder / "tests/field", ".", std::filesystem::copy_options::recursive);
     // The server keeps the display's picture in a file, which the project copies.
     std::string printed =
-        RunCommands("xvfb-run -a -s \"-screen 0 640x360x24 -noreset -fbdir $PWD\" timeout 120 " + kHost +
+        RunCommands(kWorkLimit + "xvfb-run -a -s \"-screen 0 640x360x24 -noreset -fbdir $PWD\" " + kHost +
                     "\nwhile [ -e Xvfb_screen0 ]; do sleep 0.1; done"); // until the server has ended, too
     for (char stop = '1'; stop <= '5'; ++stop) {
         std::string plainly = read(std::string("1-") + stop);

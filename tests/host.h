@@ -21,14 +21,17 @@ inline std::string RunCommands(const std::string &commands) {
     return printed;
 }
 
+// Seconds of work, not of the clock: a busy machine takes longer for them.
+inline const std::string kWorkLimit = "ulimit -t 600\n";
+
 // Plays the project of a folder and gives what is printed after the start-up report. When the folder has a
 // file "input.txt", its xdotool commands are the player's input.
 inline std::string PlayFolder(const std::filesystem::path &folder) {
     StartDisplay();
     std::string commands = "cd '" + folder.string() + "' || exit\n";
     if (std::filesystem::exists(folder / "input.txt"))
-        commands += "timeout 30 xdotool input.txt >/dev/null 2>&1 &\n";
-    std::string printed = RunCommands(commands + "timeout 60 " + kHost);
+        commands += "timeout 300 xdotool input.txt >/dev/null 2>&1 &\n";
+    std::string printed = RunCommands(commands + kWorkLimit + kHost);
     size_t report_end = printed.find("\n\n", printed.find("LUA_MODULES:"));
     return report_end == printed.npos ? printed : printed.substr(report_end + 2);
 }

@@ -52,14 +52,6 @@ static List<Variable, uint16_t> *get_owner_variables(const Animation &animation)
     return animation.object ? &animation.object->variables : &animation.scene->variables;
 }
 
-// A name that begins with a number is a name, too.
-static Variable *find_by_name(const List<Variable, uint16_t> &variables, const char *name) {
-    for (size_t i = variables.count; i-- > 0;) {
-        if (strcmp(variables[i]->name, name) == 0) return variables[i];
-    }
-    return nullptr;
-}
-
 static Variable *get_variable(ActionController *aco, const VariableKey &key) {
     const Controller &controller = *aco->controller;
     size_t place = ControllerFindVariable(controller, key);
@@ -67,7 +59,7 @@ static Variable *get_variable(ActionController *aco, const VariableKey &key) {
     if (place < aco->variables.size()) {
         if (Variable *variable = aco->variables[place]) return variable;
     }
-    Variable *found = find_by_name(*get_owner_variables(*aco->animation), controller.variables[place]->name);
+    Variable *found = ListFindName(*get_owner_variables(*aco->animation), controller.variables[place]->name);
     if (place < aco->variables.size()) aco->variables[place] = found;
     return found;
 }
@@ -84,7 +76,7 @@ static float get_number(const Variable &variable) {
 
 // The owner gets a variable of its own for each of the controller's, with the value to begin with.
 static Variable *instantiate(List<Variable, uint16_t> *variables, const Variable &wanted) {
-    Variable *variable = find_by_name(*variables, wanted.name);
+    Variable *variable = ListFindName(*variables, wanted.name);
     if (variable && variable->type != wanted.type) {
         ListFree(variables, variable, VariableFree);
         variable = nullptr;

@@ -1,8 +1,8 @@
 #include "objs/app/tuvo_media.h"
 
 #include "objs/app/tuvo_app.h"
-#include "objs/object/tuvo_scene.h"
 #include "objs/lib/tuvo_lib.h"
+#include "objs/object/tuvo_scene.h"
 #include "objs/sound/tuvo_soundsource.h"
 #include "objs/texture/tuvo_texture.h"
 #include "objs/texture/tuvo_video.h"

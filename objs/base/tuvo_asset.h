@@ -105,7 +105,6 @@ struct AssetKind {
     const char *name;          // of the script class, whose New builds the record
     const char *parts[8] = {}; // side files with its binary data, up to the first null
 
-    // Null while the kind isn't built.
     void (*free)(void *record) = nullptr;                     // refuses while the entry is in use or loading
     void (*write)(void *record, LuaText *text) = nullptr;     // may let go of what it has saved
     void (*rename)(void *record, const char *name) = nullptr; // where records keep names made from their own

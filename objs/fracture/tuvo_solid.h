@@ -7,10 +7,10 @@
 //   something is all the same, the cut is tried again with other numbers.
 // - Where an edge passes through a triangle there is one point, which all triangles at the edge share. Both
 //   solids' triangles are split along the lines between such points.
-// - Depth is how often a point lies inside a solid. What is inside the cutter consists of the solid's
-// surface,
-//   taken as often as it is deep in the cutter, and of the cutter's, as often as that is deep in the solid.
-//   Whatever the depths are, the surfaces' rims match, and the volumes of both parts add up to the solid's.
+// - Depth is how often a point lies inside a solid. What is inside the cutter consists of the
+//   solid's surface, taken as often as it is deep in the cutter, and of the cutter's, as often as that is
+//   deep in the solid. Whatever the depths are, the surfaces' rims match, and the volumes of both parts add
+//   up to the solid's.
 #pragma once
 
 #include <cstdint>

@@ -42,7 +42,8 @@ template <VectorOrQuat V> V operator-(V a, V b) {
 template <VectorOrQuat V> V operator*(V v, float f) {
     return VecMap([f](float x) { return x * f; }, v);
 }
-template <VectorOrQuat V> V operator*(float f, V v) { return v * f; }
+// Clang looks at the types before the concept, and refuses an operator for plain numbers.
+template <VectorOrQuat V, class = decltype(V::x)> V operator*(float f, V v) { return v * f; }
 template <Vector V> V operator*(V a, V b) {
     return VecMap([](float a, float b) { return a * b; }, a, b);
 }

@@ -40,7 +40,7 @@ struct ObjectShape {
     const std::vector<MaterialSlot> *materials = nullptr; // null when it can't become another kind
 };
 
-// What is null is not built yet, or the kind needs nothing there. Every function takes the kind's record.
+// What is null the kind doesn't need. Every function takes the kind's record.
 struct ObjectKind {
     ObjectType type;
     const char *name;              // of the enumeration's member, "kCamera"
@@ -75,7 +75,7 @@ struct ObjectKind {
     std::optional<LocalBounds> (*get_box)(void *record, size_t part) = nullptr;
     // Once it is known to be in view, before the layer draws anything.
     void (*prepare)(void *record, const Camera &camera) = nullptr;
-    // In the place of the four above, for what is no geometry.
+    // In the place of its parts, for what is no geometry.
     void (*draw)(void *record, const DrawCall &call) = nullptr;
     // Puts the object's own shape in the place of the packed vertices, until the next object does so. False
     // when it shows its geometries as they are, like all objects for null.

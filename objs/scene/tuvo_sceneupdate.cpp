@@ -1,18 +1,46 @@
 // What happens to a scene in a frame.
 #include "objs/base/tuvo_profiler.h"
 #include "objs/camera/tuvo_view.h"
+#include "objs/constraint/tuvo_constraint.h"
 #include "objs/lvm/tuvo_raise.h"
+#include "objs/object/tuvo_objectgroup.h"
+#include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objectupdate.h"
-#include "objs/object/tuvo_scene.h"
+#include "objs/physics/tuvo_physicobject.h"
 #include "objs/scene/tuvo_rendertimes.h"
+#include "objs/sensor/tuvo_sensor.h"
+
+#include <algorithm>
+#include <cassert>
+
+static bool is_whole(const Object &object) {
+    auto belongs = [&](const auto *part) { return part->object == &object; };
+    auto hangs_here = [&](const Object *child) { return child->root == &object; };
+    const Object *root = object.root;
+    return !object.freed && object.kind->type == object.data.type &&
+           (!root || (root->scene == object.scene && ListIndex(root->attachments, &object) >= 0)) &&
+           (!object.group || ListIndex(object.group->objects, &object) >= 0) &&
+           (!object.physicobject || belongs(object.physicobject)) &&
+           std::ranges::all_of(object.attachments, hangs_here) &&
+           std::ranges::all_of(object.constraints, belongs) && std::ranges::all_of(object.sensors, belongs);
+}
+
+// What holds between updates, whatever scripts have done.
+[[maybe_unused]] static bool is_whole(const Scene &scene) {
+    return std::ranges::all_of(scene.objects, [&](const Object *object) {
+        return object->scene == &scene && IndexFind(scene.objects_by_uid, object->uid) && is_whole(*object);
+    });
+}
 
 void SceneUpdate(Scene *scene) {
     ProfilerZone zone("SceneUpdate");
     RefHold hold;
     if (scene->flags & kSceneNeedsPurge) SceneFlush(scene);
+    assert(is_whole(*scene));
     app_event.scene = scene;
     UpdatePass().update(scene->objects);
     SceneRaise(scene, kOnUpdate);
+    assert(is_whole(*scene));
 }
 
 void SceneUpdateBounds(Scene *scene) {
