@@ -626,7 +626,8 @@ TEST_F(DemoTest, TheBowlBreaksAndIsWholeAgainOnceItIsLoaded) {
             local before = {look()}
             wait(2, 0.5)
             blue, white = look()
-            print(seen .. (blue == before[1] and white == before[2] and " at rest" or " in motion"))
+            local change = math.abs(blue - before[1]) + math.abs(white - before[2]) -- the light moves on
+            print(seen .. (change < 5 and " at rest" or " in motion"))
             App:Stop()
         end))";
     const char *expected = "seen: whole broken at rest";

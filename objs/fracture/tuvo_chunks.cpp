@@ -1,5 +1,6 @@
 // Cuts a fracture's shell by its slices and makes meshes of the pieces. Until then pieces remember only which
 // face each of their triangles is a part of: normals, texture coordinates and colours follow from it.
+#include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_profiler.h"
 #include "objs/fracture/tuvo_fracture.h"
 #include "objs/fracture/tuvo_solid.h"
@@ -352,6 +353,7 @@ int32_t Cutting::cut_by_slices(const Fracture &fracture, Solid base, std::vector
     } else if (!base.triangles.empty()) {
         pieces->push_back(std::move(base));
     }
+    size_t bodies = pieces->size();
     for (const FractureSlice *slice : fracture.slices) {
         if (pieces->size() == UINT16_MAX) break; // there can't be more
         std::optional<Solid> solid = add_slice(*slice);
@@ -359,6 +361,11 @@ int32_t Cutting::cut_by_slices(const Fracture &fracture, Solid base, std::vector
         for (const SolidCutter &cutter : make_cutters(std::move(*solid), are_planes ? 0 : kAllowance))
             cut(pieces, cutter, !are_planes);
     }
+    if (are_planes && fracture.slices.count && pieces->size() == bodies)
+        LogPrint(
+            "No plane of the fracture \"%s\" cuts its mesh in two. Give them a larger scale: at first they are "
+            "2.2 wide.\n",
+            fracture.asset ? fracture.asset->name : "");
     return 0;
 }
 

@@ -98,6 +98,15 @@ static Building prepare(const FracturedMesh &mesh) {
     return building;
 }
 
+static void weigh(Shard *shard, float density) {
+    RigidBody *body = shard->physicobject->rigidbody;
+    float radius = shard->bounds.radius;
+    body->motion_threshold = radius;
+    body->swept_sphere_radius = 0.9f * radius;
+    RigidBodyApplySettings(body);
+    RigidBodySetMass(body, shard->chunk->options & fDestructable ? density * radius : 0, body->form_factor);
+}
+
 static void add_body(Shard *shard, const Building &building) {
     FracturedMesh *mesh = shard->fracturedmesh;
     const FracturedMeshConfig &config = mesh->config;
@@ -117,13 +126,10 @@ static void add_body(Shard *shard, const Building &building) {
     if (building.surface) ColliderSetPhysicMaterial(collider, 0, building.surface);
 
     RigidBody *body = PhysicObjectAddRigidBody(physicobject);
-    float radius = shard->bounds.radius;
-    body->mass = shard->chunk->options & fDestructable ? building.density * radius : 0;
+    weigh(shard, building.density);
     body->default_state = config.shard_default_state;
     body->linear_sleeping_threshold *= config.shard_sleeping_multiplier;
     body->angular_sleeping_threshold *= config.shard_sleeping_multiplier;
-    body->motion_threshold = radius;
-    body->swept_sphere_radius = 0.9f * radius;
     if (config.shard_remove_broken_constraints) body->flags |= kRigidBodyRemoveBroken;
     PhysicObjectBuild(physicobject);
     if (app_world) WorldAddPhysicObject(app_world, physicobject);
@@ -286,6 +292,33 @@ static void surround_shards(FracturedMesh *mesh) {
     }
 }
 
+// Glue belongs to one of its two bodies; the other one has it among its users.
+static void unglue(PhysicObject *piece) {
+    std::vector<PhysicUser *> ties = piece->users;
+    for (RigidConstraint *constraint : piece->rigidbody->constraints) ties.push_back(&constraint->second);
+    for (PhysicUser *tie : ties) {
+        RigidConstraint *constraint = RigidConstraintOf(*tie);
+        if (constraint && constraint->is_glue) RigidBodyRemoveConstraint(constraint->rigidbodyA, constraint);
+    }
+}
+
+// The bodies go along, and sleep on. Mass and glue depend on the size.
+static void move_whole(FracturedMesh *mesh) {
+    float density = FracturedMeshGetDensity(*mesh);
+    for (Shard *shard : mesh->shards) {
+        ShardPlace(shard, mat4_mul(mesh->object->model_matrix, shard->local_matrix));
+        PhysicObject *physicobject = shard->physicobject;
+        if (!physicobject) continue;
+        vec3 scale = physicobject->scale;
+        PhysicObjectSetTransform(physicobject, shard->model_matrix, true);
+        if (physicobject->scale == scale) continue;
+        weigh(shard, density);
+        unglue(physicobject);
+        mesh->is_glued = false;
+    }
+    rest(*mesh);
+}
+
 void FracturedMeshUpdateBounds(FracturedMesh *mesh, Object *object) {
     bool is_loading = SceneTextRuns(*object->scene);
     if (!is_loading && !need_shards(mesh)) return;
@@ -297,10 +330,7 @@ void FracturedMeshUpdateBounds(FracturedMesh *mesh, Object *object) {
         if (!mesh->fractured) mesh->fractured = breaks(*mesh);
     }
     if (!mesh->fractured) {
-        if (ObjectHasMoved(*object)) {
-            for (Shard *shard : mesh->shards)
-                ShardPlace(shard, mat4_mul(object->model_matrix, shard->local_matrix));
-        }
+        if (ObjectHasMoved(*object)) move_whole(mesh);
         return MeshUpdateBounds(get_shell(*mesh), object);
     }
     if (has_one_moved) {

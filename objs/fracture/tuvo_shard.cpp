@@ -24,11 +24,9 @@ static RigidBody *get_loose_body(const Shard &shard) {
     return shard.chunk->options & fDestructable ? get_body(shard) : nullptr;
 }
 
-// One that slept would hang in the air.
 static void set_free(Shard *shard, RigidBody *body) {
     float mass = FracturedMeshGetDensity(*shard->fracturedmesh) * shard->bounds.radius;
     RigidBodySetMass(body, mass, body->form_factor);
-    RigidBodyWake(body);
 }
 
 bool ShardActivate(Shard *shard) {

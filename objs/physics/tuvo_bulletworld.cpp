@@ -1,5 +1,7 @@
 #include "objs/physics/tuvo_bulletworld.h"
 
+#include "objs/base/tuvo_utils.h"
+#include "objs/math/tuvo_scalar.h"
 #include "objs/physics/tuvo_softconstraint.h"
 #include "objs/physics/tuvo_softshape.h"
 
@@ -23,6 +25,16 @@ BulletWorld::BulletWorld()
     dynamics.setForceUpdateAllAabbs(false);             // only of those that are awake
     dynamics.softbody_solver = &softbody_solver;
     softbody_solver.softbodies = &dynamics.getSoftBodyArray();
+}
+
+// The longer an update takes, the more time the next one has to make up for. One that has taken long, and
+// more than half of the time that it has made up for, lets go of the rest: so the next is shorter.
+void DynamicsWorld::internalSingleStepSimulation(btScalar step) {
+    static constexpr float kLong = 0.1f; // in seconds
+    float taken = float(utils_microseconds() - update.start) * 1e-6f;
+    if (!update.has_limit && taken > MathMax(kLong, update.made_up / 2)) return;
+    update.made_up += step;
+    btSoftRigidDynamicsWorld::internalSingleStepSimulation(step);
 }
 
 void DynamicsWorld::predictUnconstraintMotion(btScalar step) {
@@ -81,4 +93,27 @@ void DynamicsWorld::wake_neighbours(const btCollisionObject *object) {
         if (manifold->getBody0() == object) manifold->getBody1()->activate();
         if (manifold->getBody1() == object) manifold->getBody0()->activate();
     }
+}
+
+void DynamicsWorld::wake_touching(btCollisionObject *object) {
+    struct Waker : ContactResultCallback {
+        bool needsCollision(btBroadphaseProxy *proxy) const override {
+            const auto *other = static_cast<const btCollisionObject *>(proxy->m_clientObject);
+            return !other->isActive() && !other->isStaticObject() && btRigidBody::upcast(other) &&
+                   ContactResultCallback::needsCollision(proxy);
+        }
+        btScalar addSingleResult(btManifoldPoint &, const btCollisionObjectWrapper *part0, int, int,
+                                 const btCollisionObjectWrapper *part1, int, int) override {
+            for (const btCollisionObjectWrapper *part : {part0, part1}) {
+                if (part->getCollisionObject() != own) part->getCollisionObject()->activate();
+            }
+            return 0;
+        }
+        const btCollisionObject *own;
+    } waker;
+    waker.own = object;
+    waker.m_collisionFilterGroup = object->getBroadphaseHandle()->m_collisionFilterGroup;
+    waker.m_collisionFilterMask = object->getBroadphaseHandle()->m_collisionFilterMask;
+    contactTest(object, waker);
+    SoftShapesWake(object);
 }

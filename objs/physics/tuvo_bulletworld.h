@@ -14,8 +14,9 @@
 struct DynamicsWorld : btSoftRigidDynamicsWorld {
     using btSoftRigidDynamicsWorld::btSoftRigidDynamicsWorld;
 
-    void predictUnconstraintMotion(btScalar step) override; // leaves those that sleep alone
-    void performDiscreteCollisionDetection() override;      // and tells scripts of it
+    void internalSingleStepSimulation(btScalar step) override; // or not, when the update takes too long
+    void predictUnconstraintMotion(btScalar step) override;    // leaves those that sleep alone
+    void performDiscreteCollisionDetection() override;         // and tells scripts of it
 
     void detect_all(); // also between those that sleep
     void look_for_contacts();
@@ -26,9 +27,15 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
         return {m_actions.size() ? &m_actions[0] : nullptr, size_t(m_actions.size())};
     }
     void wake_neighbours(const btCollisionObject *object); // who rests on it
+    void wake_touching(btCollisionObject *object); // the same by its shape, quickly, for those that move
 
     WorldMeetings meetings;
     SoftSolver *softbody_solver = nullptr;
+    struct {                    // the one under way
+        uint32_t start = 0;     // in microseconds
+        float made_up = 0;      // by its steps, in seconds
+        bool has_limit = false; // somebody has set how many steps it makes
+    } update;
 };
 
 struct BulletWorld {

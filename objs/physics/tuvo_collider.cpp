@@ -114,15 +114,15 @@ static btCollisionShape *make_hull(Collider *collider, Geometry *geometry, const
     std::span<const vec3> points = get_points(collider, geometry);
     if (points.empty()) return nullptr;
     btConvexHullShape *hull = new btConvexHullShape(&points[0].x, int(points.size()), sizeof(vec3));
-    hull->setMargin(collider->margin);
     if (collider->data.convexhull.reduction) {
+        hull->setMargin(0); // or the reduced hull would take it in
         btShapeHull reduced(hull);
-        if (reduced.buildHull(collider->margin)) {
+        if (reduced.buildHull(0)) {
             delete hull;
             hull = new btConvexHullShape(&reduced.getVertexPointer()->x(), reduced.numVertices());
-            hull->setMargin(collider->margin);
         }
     }
+    hull->setMargin(collider->margin);
     hull->setLocalScaling(scale);
     return hull;
 }

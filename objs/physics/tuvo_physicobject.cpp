@@ -22,6 +22,17 @@ struct PhysicMotion : btMotionState {
     btTransform place = btTransform::getIdentity();
 };
 
+// For Bullet the bodies of a constraint that asks for it ignore each other even once that has broken.
+struct PhysicBody : btRigidBody {
+    using btRigidBody::btRigidBody;
+
+    bool checkCollideWithOverride(const btCollisionObject *other) const override {
+        return btRigidBody::checkCollideWithOverride(other) ||
+               !RigidConstraintsPart(*static_cast<PhysicObject *>(getUserPointer()),
+                                     *static_cast<PhysicObject *>(other->getUserPointer()));
+    }
+};
+
 static PhysicMotion *get_motion(const PhysicObject &physicobject) {
     return static_cast<PhysicMotion *>(physicobject.bullet_rigidbody->getMotionState());
 }
@@ -150,7 +161,7 @@ static void make_object(PhysicObject *physicobject) {
         physicobject->collision_object = physicobject->bullet_softbody;
     } else if (is_rigid) {
         physicobject->bullet_rigidbody =
-            new btRigidBody(0, new PhysicMotion(physicobject), physicobject->compound_shape);
+            new PhysicBody(0, new PhysicMotion(physicobject), physicobject->compound_shape);
         physicobject->collision_object = physicobject->bullet_rigidbody;
         RigidBodyBuild(physicobject->rigidbody);
     } else {
@@ -201,6 +212,10 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
         if (!initial) SoftBodyActivate(softbody, true);
         return PhysicObjectTell(physicobject, PhysicNews::kPlacing);
     }
+    DynamicsWorld *dynamics = WorldHasPhysicObject(physicobject) ? &app_world->bullet->dynamics : nullptr;
+    bool takes_along =
+        dynamics && object->hasContactResponse() && memcmp(&place, &physicobject->place, sizeof place) != 0;
+    if (takes_along) dynamics->wake_touching(object);
     vec3 scale = mat4_get_scl(place);
     if (!is_near(scale, physicobject->scale)) {
         physicobject->scale = scale;
@@ -216,7 +231,8 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
     }
     // Between the two lies the velocity of a kinematic body.
     object->setInterpolationWorldTransform(app_world && app_world->continuous ? from : to);
-    if (WorldHasPhysicObject(physicobject)) app_world->bullet->dynamics.updateSingleAabb(object);
+    if (dynamics) dynamics->updateSingleAabb(object);
+    if (takes_along) dynamics->wake_touching(object); // where it is now
     physicobject->place = place;
     physicobject->has_moved = false;
     if (physicobject->has_one_moved) *physicobject->has_one_moved = true;

@@ -96,6 +96,7 @@ template <class Change> static void change_mass(RigidBody *rigidbody, Change cha
         for (Collider *collider : rigidbody->physicobject->colliders) ColliderBuild(collider);
     }
     set_mass(*rigidbody, body);
+    if (!moved && moves(*rigidbody)) RigidBodyWake(rigidbody); // Bullet puts what stands still to sleep
 }
 
 void RigidBodySetMass(RigidBody *rigidbody, float mass, float form_factor) {

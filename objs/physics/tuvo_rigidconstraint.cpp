@@ -9,6 +9,7 @@
 #include "objs/physics/tuvo_rigidkind.h"
 #include "objs/physics/tuvo_world.h"
 
+#include <algorithm>
 #include <btBulletDynamicsCommon.h>
 
 static const RigidKind &kind_of(const RigidConstraint &constraint) {
@@ -161,6 +162,30 @@ void RigidConstraintHear(RigidConstraint *constraint, PhysicNews news) {
     }
 }
 
+template <class Condition>
+static bool any_between(const PhysicObject &a, const PhysicObject &b, Condition condition) {
+    auto has_one = [&](const PhysicObject &first, const PhysicObject &second) {
+        if (!first.rigidbody) return false;
+        const auto &constraints = first.rigidbody->constraints;
+        return std::any_of(constraints.begin(), constraints.end(), [&](const RigidConstraint *constraint) {
+            return constraint->second.body == &second && condition(*constraint);
+        });
+    };
+    return has_one(a, b) || has_one(b, a);
+}
+
+bool RigidConstraintsPart(const PhysicObject &a, const PhysicObject &b) {
+    return any_between(a, b, [](const RigidConstraint &constraint) {
+        return constraint.is_simulated && !constraint.collision_between_bodies &&
+               RigidConstraintIsEnabled(&constraint);
+    });
+}
+
+bool RigidConstraintsGlue(const PhysicObject &a, const PhysicObject &b) {
+    if (a.owner != kOwnerShard && b.owner != kOwnerShard) return false;
+    return any_between(a, b, [](const RigidConstraint &constraint) { return constraint.is_glue; });
+}
+
 void RigidConstraintSetName(RigidConstraint *constraint, const char *name) {
     if (!name) *constraint->name = 0;
     ListRename(constraint, name, constraint->rigidbodyA->constraints);
@@ -190,7 +215,11 @@ void RigidConstraintSetCollisionBetweenBodies(RigidConstraint *constraint, bool 
 void RigidConstraintSetEnabled(RigidConstraint *constraint, bool on) {
     constraint->is_broken = RigidConstraintReachBreakingPoint(constraint);
     constraint->enabled = on;
-    if (constraint->constraint) constraint->constraint->setEnabled(on);
+    if (!constraint->constraint || constraint->constraint->isEnabled() == on) return;
+    constraint->constraint->setEnabled(on);
+    world_lift_constraint(constraint);
+    world_place_constraint(constraint); // which ends contacts between its bodies, if it keeps them apart
+    wake(constraint);
 }
 
 bool RigidConstraintIsEnabled(const RigidConstraint *constraint) {
@@ -225,6 +254,11 @@ void RigidConstraintApply(RigidConstraint *constraint) {
     if (constraint->constraint) apply(*constraint, constraint->constraint);
 }
 
+void RigidConstraintApplyMotors(RigidConstraint *constraint) {
+    RigidConstraintApply(constraint);
+    if (constraint->constraint) wake(constraint);
+}
+
 void RigidConstraintReplace(RigidConstraint *constraint) {
     btTypedConstraint *former = constraint->constraint;
     if (!former) return;
@@ -240,7 +274,7 @@ void RigidConstraintReplace(RigidConstraint *constraint) {
 }
 
 void GenericConstraintApplyMotors(GenericConstraint *generic) {
-    RigidConstraintApply(generic);
+    RigidConstraintApplyMotors(generic);
     if (auto *built = static_cast<btGeneric6DofSpringConstraint *>(generic->constraint))
         built->setEquilibriumPoint();
 }

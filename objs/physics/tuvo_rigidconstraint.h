@@ -129,6 +129,9 @@ void RigidConstraintFree(RigidConstraint *constraint); // not out of its body's 
 void RigidConstraintBuild(RigidConstraint *constraint);
 void RigidConstraintHear(RigidConstraint *constraint, PhysicNews news); // of either body
 RigidConstraint *RigidConstraintOf(const PhysicUser &user);             // null when the user is none
+// Whether one that holds keeps two bodies from colliding with each other.
+bool RigidConstraintsPart(const PhysicObject &a, const PhysicObject &b);
+bool RigidConstraintsGlue(const PhysicObject &a, const PhysicObject &b); // or did, before it broke
 
 void RigidConstraintSetName(RigidConstraint *constraint,
                             const char *name); // to the nearest that is free; null for none
@@ -146,6 +149,7 @@ float RigidConstraintGetAppliedImpulse(const RigidConstraint *constraint); // in
 // To the built constraint, after a change of the fields.
 void RigidConstraintApplyFrames(RigidConstraint *constraint);
 void RigidConstraintApply(RigidConstraint *constraint);
+void RigidConstraintApplyMotors(RigidConstraint *constraint);     // and wakes what they move
 void RigidConstraintReplace(RigidConstraint *constraint);         // for overrides and reference frames
 void GenericConstraintApplyMotors(GenericConstraint *constraint); // springs then rest where they are
 

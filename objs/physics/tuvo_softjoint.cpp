@@ -47,6 +47,16 @@ static bool is_finite(const btMatrix3x3 &m) {
     return std::isfinite(m[0].length2() + m[1].length2() + m[2].length2());
 }
 
+// In place of the speed that a body has got since it had this one.
+static void shift(btRigidBody *body, const btVector3 &linear, const btVector3 &angular, float dt) {
+    btTransform to;
+    btTransformUtil::integrateTransform(body->getWorldTransform(), body->getLinearVelocity() - linear,
+                                        body->getAngularVelocity() - angular, dt, to);
+    body->setLinearVelocity(linear);
+    body->setAngularVelocity(angular);
+    body->setCenterOfMassTransform(to);
+}
+
 template <class Kind> struct JointOf final : Kind, SoftJoint {
     JointOf() { bullet = this; }
 
@@ -64,8 +74,13 @@ template <class Kind> struct JointOf final : Kind, SoftJoint {
     void Solve(btScalar dt, btScalar sor) override {
         if (takes_part) Kind::Solve(dt, sor);
     }
+    // What is still missing, Bullet moves a cluster by. A rigid body would get speed for it, and keep that.
     void Terminate(btScalar dt) override {
-        if (takes_part) Kind::Terminate(dt);
+        if (!takes_part) return;
+        btRigidBody *body = this->m_bodies[1].m_rigid;
+        btVector3 linear = this->m_bodies[1].linearVelocity(), angular = this->m_bodies[1].angularVelocity();
+        Kind::Terminate(dt);
+        if (body && body->getInvMass() > 0) shift(body, linear, angular, dt);
     }
 };
 

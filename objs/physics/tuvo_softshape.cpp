@@ -14,6 +14,8 @@ static std::vector<SoftShape *> shapes; // all there are
 
 SoftShape::SoftShape(SoftBody *owner, btSoftBodyWorldInfo *info) : btSoftBody(info), softbody(owner) {
     shapes.push_back(this);
+    m_sst.sdt = 1.0f / 60; // until its first step: others divide by it
+    m_sst.isdt = 60;
 }
 
 SoftShape::~SoftShape() {

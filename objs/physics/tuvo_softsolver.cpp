@@ -70,6 +70,16 @@ void SoftSolver::solveConstraints(btScalar) {
     });
 }
 
+// What Bullet can't solve gives numbers that are none, which would spread: such nodes stay where they were.
+static void hold_lost_nodes(SoftShape *shape) {
+    for (int i = 0; i < shape->m_nodes.size(); ++i) {
+        btSoftBody::Node *node = &shape->m_nodes[i];
+        if (std::isfinite(node->m_x.length2() + node->m_v.length2())) continue;
+        node->m_x = node->m_q;
+        node->m_v.setZero();
+    }
+}
+
 void SoftSolver::updateSoftBodies() {
     each_shape(*this, [](SoftShape *shape) {
         if (!shape->isActive()) return;
@@ -79,6 +89,7 @@ void SoftSolver::updateSoftBodies() {
             btSoftColliders::CollideCL_SS collider; // Bullet's own handler takes the two flags for none
             collider.ProcessSoftSoft(shape, shape);
         }
+        hold_lost_nodes(shape);
         shape->integrateMotion();
     });
 }
@@ -99,6 +110,16 @@ void SoftSolver::processCollision(btSoftBody *softbody, const btCollisionObjectW
     softbody->m_rcontacts.resizeNoInitialize(contacts); // it rests on what it knows
 }
 
+// Where a node lies in the face that it meets, Bullet finds no way out.
+static void drop_flat_contacts(btSoftBody *softbody) {
+    btSoftBody::tSContactArray *contacts = &softbody->m_scontacts;
+    for (int i = contacts->size(); i-- > 0;) {
+        if (std::isfinite((*contacts)[i].m_normal.length2())) continue;
+        contacts->swap(i, contacts->size() - 1);
+        contacts->pop_back();
+    }
+}
+
 void SoftSolver::processCollision(btSoftBody *softbody, btSoftBody *other) {
     auto ignores = [](const btSoftBody &body, const btSoftBody *met) {
         return body.m_collisionDisabledObjects.findLinearSearch(met) < body.m_collisionDisabledObjects.size();
@@ -107,4 +128,6 @@ void SoftSolver::processCollision(btSoftBody *softbody, btSoftBody *other) {
     static constexpr int kOwn = btSoftBody::fCollision::CL_SELF;
     Holding flags(&softbody->m_cfg.collisions, softbody->m_cfg.collisions & ~kOwn);
     softbody->defaultCollisionHandler(other);
+    drop_flat_contacts(softbody);
+    drop_flat_contacts(other);
 }

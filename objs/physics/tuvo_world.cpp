@@ -3,6 +3,7 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/base/tuvo_scope.h"
+#include "objs/base/tuvo_utils.h"
 #include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_rigidconstraint.h"
 #include "objs/physics/tuvo_worldray.h"
@@ -187,7 +188,9 @@ void WorldUpdate(World *world) {
     Holding stepping(&world->is_stepping, true);
     float step = world->fps ? 1.0f / world->fps : 0.016666f;
     int most = world->sub_steps ? world->sub_steps : INT_MAX;
-    world->bullet->dynamics.stepSimulation(now - std::exchange(world->clock, now), most, step);
+    DynamicsWorld &dynamics = world->bullet->dynamics;
+    dynamics.update = {utils_microseconds(), 0, world->sub_steps != 0};
+    dynamics.stepSimulation(now - std::exchange(world->clock, now), most, step);
 }
 
 // Bullet reads outside its list when boxes are so large that their volume is no number.

@@ -20,7 +20,7 @@ enum SolverMode : int32_t { kUse3PointsArea = 128, kDefaultSolverMode = 261 }; /
 struct World {
     List<CollisionLayer, uint8_t> collisionlayers;
     uint8_t fps = 0;       // steps a second; 0 for 60
-    uint8_t sub_steps = 0; // that an update makes at most; 0 for as many as it takes
+    uint8_t sub_steps = 0; // that an update makes at most; 0 for as many as it takes without a stall
     float clock = 0;       // the App time that it has reached
     bool is_stepping = false;
     float deactivation_time = 0,

@@ -6,6 +6,7 @@
 #include "objs/object/tuvo_object.h"
 #include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_collider.h"
+#include "objs/physics/tuvo_rigidconstraint.h"
 #include "objs/physics/tuvo_softbody.h"
 #include "objs/physics/tuvo_world.h"
 
@@ -75,6 +76,18 @@ static bool touch_now(const btBroadphasePair &pair) {
     return false;
 }
 
+// Pieces that were glued together overlap from the start. They part slowly, or they would burst apart.
+static void ease_contacts(const btBroadphasePair &pair) {
+    btManifoldArray manifolds;
+    if (pair.m_algorithm) pair.m_algorithm->getAllContactManifolds(manifolds);
+    for (int i = 0; i < manifolds.size(); ++i) {
+        for (int k = 0; k < manifolds[i]->getNumContacts(); ++k) {
+            btManifoldPoint *point = &manifolds[i]->getContactPoint(k);
+            if (point->m_distance1 < 0) point->m_distance1 *= 0.1f;
+        }
+    }
+}
+
 static void note_strike(const btBroadphasePair &pair, PhysicObject *a, PhysicObject *b) {
     bool a_hears = hears_strikes(*a), b_hears = hears_strikes(*b);
     if (current->is_telling || (!a_hears && !b_hears) || !touch_now(pair)) return;
@@ -97,6 +110,7 @@ static void meet(btBroadphasePair &pair, btCollisionDispatcher &dispatcher, cons
     int known = soft ? soft->m_rcontacts.size() : 0;
     if (soft || !rests(*object0) || !rests(*object1)) {
         btCollisionDispatcher::defaultNearCallback(pair, dispatcher, info);
+        if (RigidConstraintsGlue(*a, *b)) ease_contacts(pair);
         note_strike(pair, a, b);
     }
     if (soft) note_soft_contacts(*soft, known, a, b);
