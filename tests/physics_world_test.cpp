@@ -138,7 +138,8 @@ TEST_F(PhysicsTest, MeshesMeetAndAStillOneStartsToMove) {
         PhysicObjectBuild(body);
     };
     Object *floor = add_box("floor", {0, 0, -5}, {20, 20, 1}, 0);
-    floor->model_matrix = mat4_scale(floor->model_matrix, 20, 20, 1);
+    ObjectSetBasis(floor, mat4_scale(floor->transform.basis_matrix, 20, 20, 1));
+    ObjectPlace(floor);
     use_mesh(floor, kTriangleMesh);
     Object *table = add_box("table", {0, 0, 0}, {1, 1, 1}, 0);
     use_mesh(table, kTriangleMesh);

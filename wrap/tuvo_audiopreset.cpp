@@ -9,10 +9,8 @@ static const ScriptMember kAudioPreset[] = {
     number("interpolate", &AudioPreset::interpolate, kReadOnly).records(ScriptMember::kNever),
     number("uid", &AudioPreset::uid, kReadOnly).records(ScriptMember::kNever),
     property("name", "char *", get_name, AudioPresetSetName),
-    property("gain", nullptr, &AudioPreset::gain, AudioPresetSetGain).records(ScriptMember::kNever).saved(),
-    property("transition", nullptr, &AudioPreset::transition, AudioPresetSetTransition)
-        .records(ScriptMember::kNever)
-        .saved(),
+    property("gain", nullptr, &AudioPreset::gain, AudioPresetSetGain).saved(),
+    property("transition", nullptr, &AudioPreset::transition, AudioPresetSetTransition).saved(),
     method("ClearSnapshot", AudioPresetClearSnapshot),
     method("SaveSnapshot", AudioPresetSaveSnapshot),
     method("RestoreSnapshot", AudioPresetRestoreSnapshot),

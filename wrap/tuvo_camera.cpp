@@ -10,9 +10,7 @@ static const ScriptMember kCamera[] = {
     copy("direction", &Camera::direction, kReadOnly),
     number("fov", &Camera::fov).saved(),
     number("zoom", &Camera::zoom).saved(),
-    property("ortho_preset", "OrthoPreset", &Camera::ortho_preset, CameraSetOrthoPreset)
-        .records(ScriptMember::kNever)
-        .saved(),
+    property("ortho_preset", "OrthoPreset", &Camera::ortho_preset, CameraSetOrthoPreset).saved(),
     view("ortho", &Camera::ortho).saved(),
     number("clip_start", &Camera::clip_start).saved(),
     number("clip_end", &Camera::clip_end).saved(),

@@ -37,7 +37,6 @@ static const ScriptMember kEnergyField[] = {
     method("SetBoundsType", EnergyFieldSetBoundsType).expects("CollisionBounds const").saved(write_shape),
     view("shape", &EnergyField::shape, kReadOnly),
     property("distance_model", "DistanceModel", &EnergyField::distance_model, EnergyFieldSetDistanceModel)
-        .records(ScriptMember::kNever)
         .saved(),
     method("SetDistanceModelTrack", EnergyFieldSetDistanceModelTrack).saved(write_distance_model_track),
     copy("local_matrix", &EnergyField::local_matrix).saved(),

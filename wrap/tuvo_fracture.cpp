@@ -188,7 +188,6 @@ static const ScriptMember kFracture[] = {
     number("revision", &Fracture::revision),
     property("fracture_type", "FractureType", at(&Fracture::settings, &FractureSettings::type),
              FractureSetType)
-        .records(ScriptMember::kNever)
         .saved(),
     flags("options", &Fracture::options, set_options).saved_without(fChunksChanged),
     view("settings", &Fracture::settings, kReadOnly).saved(write_settings),

@@ -20,9 +20,7 @@ static const ScriptMember kLightSource[] = {
         .expects("unsigned char const,")
         .saved(LightSourceWriteHarmonics),
     number("distance", &LightSource::distance).saved(has_range),
-    property("falloff", "FalloffType", &LightSource::falloff, LightSourceSetFalloff)
-        .records(ScriptMember::kNever)
-        .saved(has_range),
+    property("falloff", "FalloffType", &LightSource::falloff, LightSourceSetFalloff).saved(has_range),
     number("falloff_angle", &LightSource::falloff_angle).saved(has_range),
     number("falloff_exponent", &LightSource::falloff_exponent).saved(has_range),
     number("falloff_clamp", &LightSource::falloff_clamp).saved(has_range),

@@ -58,10 +58,8 @@ template <class Kind> static Kind *add(RigidBody *rigidbody, const char *text) {
 static const ScriptMember kRigidBody[] = {
     reference("physicobject", &RigidBody::physicobject),
     count("rigidconstraint_count", &RigidBody::constraints),
-    property("mass", nullptr, &RigidBody::mass, set_mass).records(ScriptMember::kNever).saved(),
-    property("form_factor", nullptr, &RigidBody::form_factor, set_form_factor)
-        .records(ScriptMember::kNever)
-        .saved(),
+    property("mass", nullptr, &RigidBody::mass, set_mass).saved(),
+    property("form_factor", nullptr, &RigidBody::form_factor, set_form_factor).saved(),
     number("default_state", &RigidBody::default_state).expects("ActivationState").saved(),
     setting<&RigidBody::linear_factor>("linear_factor", "rigidbody_linear_factor").saved(),
     setting<&RigidBody::angular_factor>("angular_factor", "rigidbody_angular_factor").saved(),

@@ -49,7 +49,6 @@ static const ScriptMember kRigidConstraint[] = {
     number("num_solver_iterations", &Constraint::num_solver_iterations).then(RigidConstraintApply).saved(),
     property("collision_between_bodies", "bool", &Constraint::collision_between_bodies,
              RigidConstraintSetCollisionBetweenBodies)
-        .records(ScriptMember::kNever)
         .saved(),
     property("enabled", "bool", RigidConstraintIsEnabled, RigidConstraintSetEnabled).saved(write_enabled),
     method("GetAppliedImpulse", RigidConstraintGetAppliedImpulse),

@@ -20,7 +20,7 @@ static const ScriptMember kSoundGroup[] = {
     reference("scene", &SoundGroup::scene),
     count("soundsource_count", &SoundGroup::soundsources),
     property("name", "char *", get_name, SoundGroupSetName),
-    property("gain", "float", &SoundGroup::gain, SoundGroupSetGain).records(ScriptMember::kNever).saved(),
+    property("gain", "float", &SoundGroup::gain, SoundGroupSetGain).saved(),
     flags("flags", &SoundGroup::flags).saved(),
     number("option", &SoundGroup::option).expects("PresetOption").saved(),
     view("color", &SoundGroup::color).saved(Members::write_color),

@@ -70,7 +70,8 @@ template <size_t I> static ScriptMember parameter() {
         .saved();
 }
 
-template <size_t... I> static void add_parameters(std::vector<ScriptMember> *rows, std::index_sequence<I...>) {
+template <size_t... I>
+static void add_parameters(std::vector<ScriptMember> *rows, std::index_sequence<I...>) {
     (rows->push_back(parameter<I>()), ...);
 }
 
@@ -85,7 +86,6 @@ static const ScriptMember kBefore[] = {
     property("direct_filter", get_direct_filter),
     property("speaker_type", "SpeakerType", get_speaker_type, SoundSourceSetSpeakerType),
     property("distance_model", "DistanceModel", &SoundSource::distance_model, SoundSourceSetDistanceModel)
-        .records(ScriptMember::kNever)
         .saved(),
 };
 
@@ -98,9 +98,7 @@ static const ScriptMember kAfter[] = {
     bit<kSoundAutoDelete>("auto_delete", &SoundSource::flags),
     bit<kSoundRandomWarmstart>("randomize_warmstart", &SoundSource::flags),
     number("option", &SoundSource::option).expects("PresetOption").saved(),
-    property("effectslot_mask", "EffectSlot", &SoundSource::effectslot_mask, set_effectslot_mask)
-        .records(ScriptMember::kNever)
-        .saved(),
+    property("effectslot_mask", "EffectSlot", &SoundSource::effectslot_mask, set_effectslot_mask).saved(),
     live("velocity", "soundsource_velocity", &SoundSource::velocity, SoundSourceSetVelocity)
         .saved(+[](const SoundSource *source) { return source->velocity != vec3(); }),
 

@@ -152,24 +152,6 @@ template <class T> static void blend_number(T *field, float value, BlendMode mod
     set_number(field, mode == kMix ? (1 - weight) * *field + share : share);
 }
 
-static Transform take_apart(const mat4 &matrix) {
-    static constexpr vec4 kNoTurn = {0, 0, 0, 1};
-    Transform parts = {
-        .rotation = kNoTurn, .basis_matrix = matrix, .turn = {kNoTurn, true}, .axes = mat3_identity()};
-    TransformDecompose(&parts, true);
-    return parts;
-}
-
-static mat4 blend(const mat4 &from, const mat4 &to, float weight) {
-    if (weight == 1) return to;
-    Transform a = take_apart(from), b = take_apart(to);
-    a.location = VecLerp(a.location, b.location, weight);
-    a.rotation = QuatToVec4(quat_blend(Vec4ToQuat(a.rotation), Vec4ToQuat(b.rotation), weight));
-    a.scale = VecLerp(a.scale, b.scale, weight);
-    TransformCompose(&a, true);
-    return a.basis_matrix;
-}
-
 // What an object has of a transform when it has no other.
 static mat4 share_of(Transform transform, bool is_quaternion, float weight) {
     transform.location = transform.location * weight;
@@ -199,13 +181,13 @@ static void blend_object(Object *object, BlendMode mode, float weight) {
         return;
     }
     TransformCompose(transform, is_quaternion);
-    transform->basis_matrix = blend(before, transform->basis_matrix, weight);
+    transform->basis_matrix = TransformBlend(before, transform->basis_matrix, weight);
 }
 
 static void blend_bone(Bone *bone, BlendMode mode, float weight) {
     mat4 before = mode == kOverwrite ? get_rest_matrix(*bone) : bone->transform.basis_matrix;
     TransformCompose(&bone->transform, bone->flags & kBoneQuaternion);
-    bone->transform.basis_matrix = blend(before, bone->transform.basis_matrix, weight);
+    bone->transform.basis_matrix = TransformBlend(before, bone->transform.basis_matrix, weight);
 }
 
 static Transform *get_transform(const ChannelDrive &drive) {

@@ -70,16 +70,16 @@ static bool is_selected(const Animation &animation) {
     return animation.object ? animation.object->flags & kObjectSelected : !has_selection(*animation.scene);
 }
 
-// What they would add to a scene that is being freed would never go.
-static bool is_ending(const Animation &animation) {
+// A level that is loading waits. What others add to a scene that is being freed would never go.
+static bool is_shown(const Animation &animation, const List<Scene> &scenes) {
     const Scene *scene = animation.object ? animation.object->scene : animation.scene;
-    return !scene || scene->end != Scene::kNone;
+    return scene && scene->end == Scene::kNone && ListIndex(scenes, scene) >= 0;
 }
 
-static void direct(bool selected_only) {
+static void direct(const List<Scene> &scenes, bool selected_only) {
     ListWalk walk(&anm.directed);
     while (Animation *animation = walk.next()) {
-        if (is_ending(*animation) || (selected_only && !is_selected(*animation))) continue;
+        if (!is_shown(*animation, scenes) || (selected_only && !is_selected(*animation))) continue;
         AnimationActionControllersUpdate(animation);
         AnimationSequencesUpdate(animation);
     }
@@ -94,7 +94,19 @@ void AnmUpdate(List<Scene> *scenes, bool selected_only) {
     ListWalk walk(scenes);
     while (Scene *scene = walk.next()) update_scene(scene, selected_only);
     AnmProcessQueue();
-    direct(selected_only);
+    direct(*scenes, selected_only);
+}
+
+static void begin(Animation *animation) {
+    for (Action *action : animation->actions) {
+        for (ChannelDrive &drive : action->drives) drive.clock_time = kNoTime;
+    }
+    for (Sequence *sequence : animation->sequences) sequence->sync_time = kNoTime;
+}
+
+void AnmBegin(Scene *scene) {
+    begin(&scene->animation);
+    for (Object *object : scene->objects) begin(&object->animation);
 }
 
 void AnmRewind() {

@@ -19,6 +19,7 @@ void AnmFree(); // once all scenes are gone
 void AnmUpdate(List<Scene> *scenes, bool selected_only);
 void anm_follow_direction(Animation *animation); // it got an action controller or a sequence, or lost one
 void AnmRewind();                                // all actions, before the App starts
+void AnmBegin(Scene *scene);                     // what plays in it goes on with the next pass
 
 // Null when it isn't there. Whoever gets one may edit it, so its scene is saved next time.
 Animation *AnmGetAnimationAt(uint32_t index);

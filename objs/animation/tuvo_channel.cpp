@@ -121,16 +121,18 @@ struct ChannelCycle {
     ChannelCycle(const Curve *curve, float time, CycleMode mode) : mirrored(mode == CycleMode::kMirror) {
         float speed = curve->speed != 0 ? curve->speed : 1;
         place = CurveGetCycleTime(curve, time, mode) / speed;
-        length = CurveGetDuration(curve) / speed;
+        first = mode == CycleMode::kExtrapolate ? 0 : CurveGetStartTime(curve) / speed;
+        length = CurveGetEndTime(curve) / speed - first;
         start = time - place;
-        is_backwards = mirrored && std::fmod(std::trunc(time / length), 2.0f) != 0;
+        is_backwards = mirrored && std::fmod(std::trunc((time - first) / length), 2.0f) != 0;
     }
     float place_of(float playback_time, bool backwards) const {
-        return backwards ? length - playback_time : playback_time;
+        return backwards ? first * 2 + length - playback_time : playback_time;
     }
 
     bool mirrored, is_backwards;
-    float start, place, length; // of this cycle; how far the time is in it
+    float start, place;  // of this cycle; how far the time is in it
+    float first, length; // of each: where it begins, and how long it is
 };
 
 static bool repeats(const Channel *channel, const ChannelActuator &actuator, const Curve *curve) {
@@ -196,11 +198,11 @@ bool ChannelUpdate(ChannelDrive *drive) {
     const Curve *curve = drive->curve;
     if (!curve) curve = drive->curve = &drive->channel->curve;
     if (curve->keyframes.empty()) return false;
-    float now = app_run.stats.app_time, passed = now - drive->clock_time;
+    float passed = AppTimeSince(drive->clock_time);
     float value_before = drive->value, time_before = drive->playback_time;
     if (!(curve->flags & kCurveManual))
         drive->playback_time += curve->flags & kCurveReverse ? -passed : passed;
-    drive->clock_time = now;
+    drive->clock_time = app_run.stats.app_time;
     if (drive->cycle_mode == CycleMode::kStandBy && !stand_by(drive, curve, time_before)) return false;
 
     drive->value =

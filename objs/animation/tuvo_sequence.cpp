@@ -130,12 +130,12 @@ float SequenceGetRate(const Sequence &sequence) {
 }
 
 void SequenceUpdate(Sequence *sequence) {
-    float now = app_run.stats.app_time, elapsed = now - sequence->sync_time;
-    if (get_interval(*sequence) > std::fabs(elapsed)) return;
+    float elapsed = AppTimeSince(sequence->sync_time);
+    if (get_interval(*sequence) > std::fabs(elapsed) && sequence->sync_time != kNoTime) return;
     ProfilerZone zone("SequenceUpdate");
     RefHold hold;
     sequence->playback_time = std::max(sequence->playback_time + elapsed, 0.0f);
-    sequence->sync_time = std::max(now, 0.0f);
+    sequence->sync_time = std::max(app_run.stats.app_time, 0.0f);
     update_groups(sequence, app_run.stats.time_scale);
     raise(sequence, kOnUpdate);
 }

@@ -12,7 +12,7 @@ struct Sequence : Named {
     Animation *animation = nullptr;
     int32_t state = kStop;
     uint8_t fps = 0;         // updates a second, at the most; 0 for all
-    float sync_time = 0;     // App time of the latest
+    float sync_time = 0;     // App time of the latest; kNoTime until it begins
     float playback_time = 0; // at the App's rate; the groups scale it by the speed
     float speed = 0;
     int32_t flags = 0;

@@ -53,7 +53,8 @@ static Shot get_shot(const Scene &scene, Strip *strip) {
     StripBlend blend = StripGetBlend(*strip, time);
     Camera *other = blend.side ? find_other_camera(scene, strip, blend.side, main) : nullptr;
     if (camera && other)
-        return {camera, mat4_lerp(other->object->model_matrix, camera->object->model_matrix, blend.share)};
+        return {camera,
+                TransformBlend(other->object->model_matrix, camera->object->model_matrix, blend.share)};
     if (main && !StripHoldsTime(*strip, time)) camera = main;
     return {camera, camera ? camera->object->model_matrix : mat4()};
 }

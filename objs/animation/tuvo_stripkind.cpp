@@ -116,7 +116,7 @@ static void update_conversation(Strip *strip) {
     const auto &conversation = *StripGetData<StripConversation>(strip);
     std::string shown = conversation.string.value_or("");
     float way = (time - strip->start_time) / (strip->end_time - strip->start_time);
-    if (conversation.interpolate && !(way > 0.99f)) shown.resize(size_t(float(shown.size()) * way));
+    if (conversation.interpolate && way <= 0.99f) shown.resize(size_t(float(shown.size()) * way));
     if (text->string.value_or("") != shown) TextSetString(text, shown.c_str());
 }
 

@@ -223,7 +223,12 @@ static void app_measure(AppStats *stats, float step_delta) {
     if (stats->last_sync) {
         stats->delta_time = float(now - stats->last_sync) * 0.001f * stats->time_scale;
         if (app_run.state == kStep) stats->delta_time = step_delta;
-        if (AppIsRunning()) stats->app_time += stats->delta_time;
+        if (AppIsRunning()) {
+            // Added to a float, short frames would get lost in a long game. Scripts may set the time.
+            static double app_time;
+            if (float(app_time) != stats->app_time) app_time = stats->app_time;
+            stats->app_time = float(app_time += stats->delta_time);
+        }
         seconds += stats->delta_time;
         if (seconds >= 1) {
             stats->fps = frames / seconds;

@@ -1,5 +1,6 @@
 #include "objs/app/tuvo_scenelist.h"
 
+#include "objs/animation/tuvo_anm.h"
 #include "objs/app/tuvo_app.h"
 #include "objs/app/tuvo_queue.h"
 #include "objs/base/tuvo_log.h"
@@ -52,6 +53,7 @@ bool AppAddScene(Scene *scene) {
         ++scene->asset->links;
         AppForgetRequests(scene->asset);
     }
+    AnmBegin(scene); // however long it took to load
     raise_event(scene, kOnLoad);
     ListWalk walk(&scene->subscenes); // none are left once a script has unloaded the scene
     while (SubScene *slot = walk.next()) load(slot->asset, false);

@@ -35,4 +35,7 @@ inline bool AppIsDue(uint8_t fps, float last_time) {
 
 inline constexpr float kNoTime = -1e9f; // of what hasn't happened yet
 
+// How long that is ago. What begins now has nothing to catch up with.
+inline float AppTimeSince(float time) { return time == kNoTime ? 0 : app_run.stats.app_time - time; }
+
 inline bool AppIsRunning() { return app_run.state == kPlay || app_run.state == kStep; }

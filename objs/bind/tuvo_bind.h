@@ -543,10 +543,11 @@ ScriptMember property(const char *name, const char *expected, Value (*getter)(Re
     return script_with_setter(property(name, getter), setter).expects(expected);
 }
 
-// A numeric field that is read in place and written through a function.
+// A numeric field that is read in place and written through a function, which whoever writes elsewhere would
+// miss.
 template <class Where, class Record, class Written, class Result> ScriptMember
 property(const char *name, const char *expected, Where where, Result (*setter)(Record *, Written)) {
-    return script_with_setter(number(name, where), setter).expects(expected);
+    return script_with_setter(number(name, where), setter).expects(expected).records(ScriptMember::kNever);
 }
 
 ScriptType *script_add_live_type(const char *name, const ScriptType *value);

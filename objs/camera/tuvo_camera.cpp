@@ -3,7 +3,9 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/camera/tuvo_framebuffer.h"
 #include "objs/camera/tuvo_probe.h"
+#include "objs/camera/tuvo_renderlayer.h"
 #include "objs/object/tuvo_objectplace.h"
+#include "objs/object/tuvo_scene.h"
 
 #include <algorithm>
 #include <utility>
@@ -64,8 +66,16 @@ void CameraUpdateFrustum(Camera *camera) {
     camera->frustum = clip_build(mat4_mul(camera->projection_matrix, camera->view_matrix));
 }
 
+// Where a layer looks from through it, which may be another place than its own.
+static const mat4 &get_place(const Camera &camera) {
+    for (const RenderLayer *layer : camera.object->scene->renderlayers) {
+        if (layer->camera == &camera && layer->place) return layer->place->model_matrix;
+    }
+    return camera.object->model_matrix;
+}
+
 void CameraUpdateBounds(Camera *camera, Object *object) {
-    if (ObjectHasMoved(*object)) camera->view_matrix = mat4_inverse(object->model_matrix);
+    if (ObjectHasMoved(*object)) camera->view_matrix = mat4_inverse(get_place(*camera));
     if (camera->framebuffer) camera->framebuffer->redraw = true;
     float reach = camera->clip_end;
     if (object->data.subkind == kOrthographic) {

@@ -29,7 +29,9 @@ static void bind_target(FrameBuffer *target) {
 void ViewBegin(Camera *camera, Object *eye) {
     ViewEnd();
     app_view = {.camera = camera, .eye = eye, .place = eye->model_matrix};
-    if (eye != camera->object) camera->view_matrix = mat4_inverse(app_view.place);
+    bool is_elsewhere = eye != camera->object;
+    if (std::exchange(camera->is_elsewhere, is_elsewhere) || is_elsewhere)
+        camera->view_matrix = mat4_inverse(app_view.place);
     look();
     if (!camera->framebuffer) return;
     ObjectRaise(camera->object, kOnBegin);
@@ -59,10 +61,7 @@ void ViewEnd() {
         GfxSetTarget(*app_view.outer);
     }
     View ended = std::exchange(app_view, {});
-    if (Camera *camera = ended.camera) {
-        if (ended.eye != camera->object) camera->view_matrix = mat4_inverse(camera->object->model_matrix);
-        if (!ended.is_resting) ObjectRaise(camera->object, kOnDisplay);
-    }
+    if (ended.camera && !ended.is_resting) ObjectRaise(ended.camera->object, kOnDisplay);
     app_event.camera = nullptr;
 }
 

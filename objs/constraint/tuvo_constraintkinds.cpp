@@ -280,7 +280,7 @@ static mat4 acceleration_align(const Pass &pass, const AccelerationAlignConstrai
 }
 
 static mat4 follow_route(const Pass &pass, FollowRouteConstraint &settings, Route &route) {
-    float length = RouteGetLength(&route, false);
+    float length = RouteGetLength(&route, !route.pathfinding); // it may have grown, or its path changed
     vec3 from = RouteEvaluate(&route, length, length * settings.last_interpolation).point;
     vec3 place = RouteEvaluate(&route, length, length * settings.interpolation).point;
     // Who stands still keeps looking where he went.

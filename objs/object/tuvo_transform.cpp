@@ -97,6 +97,24 @@ void TransformFollow(Transform *transform, const mat4 &matrix, bool is_quaternio
                              : Vec3ToVec4(get_angles(axes, Vec4ToVec3(rotation)), 0);
 }
 
+static Transform take_apart(const mat4 &matrix) {
+    static constexpr vec4 kNoTurn = {0, 0, 0, 1};
+    Transform parts = {
+        .rotation = kNoTurn, .basis_matrix = matrix, .turn = {kNoTurn, true}, .axes = mat3_identity()};
+    TransformDecompose(&parts, true);
+    return parts;
+}
+
+mat4 TransformBlend(const mat4 &from, const mat4 &to, float weight) {
+    if (weight == 1) return to;
+    Transform a = take_apart(from), b = take_apart(to);
+    a.location = VecLerp(a.location, b.location, weight);
+    a.rotation = QuatToVec4(quat_blend(Vec4ToQuat(a.rotation), Vec4ToQuat(b.rotation), weight));
+    a.scale = VecLerp(a.scale, b.scale, weight);
+    TransformCompose(&a, true);
+    return a.basis_matrix;
+}
+
 struct TransformChange {
     Transform *transform;
     Ref owner;

@@ -146,8 +146,17 @@ static btCollisionShape *choose_shape(const PhysicObject &physicobject) {
 }
 
 void physicobject_choose_shape(PhysicObject *physicobject) {
-    if (!physicobject->collision_object || physicobject->bullet_softbody) return;
-    physicobject->collision_object->setCollisionShape(choose_shape(*physicobject));
+    btCollisionObject *object = physicobject->collision_object;
+    if (!object || physicobject->bullet_softbody) return;
+    btCollisionShape *shape = choose_shape(*physicobject);
+    // Bullet has chosen how to collide it with its neighbours by whether it is a compound.
+    bool was_compound = object->getCollisionShape() == physicobject->compound_shape;
+    if (was_compound != (shape == physicobject->compound_shape) && WorldHasPhysicObject(physicobject)) {
+        BulletWorld *bullet = app_world->bullet;
+        bullet->broadphase.getOverlappingPairCache()->cleanProxyFromPairs(object->getBroadphaseHandle(),
+                                                                          &bullet->dispatcher);
+    }
+    object->setCollisionShape(shape);
 }
 
 static void make_object(PhysicObject *physicobject) {
@@ -234,7 +243,7 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
     if (dynamics) dynamics->updateSingleAabb(object);
     if (takes_along) dynamics->wake_touching(object); // where it is now
     physicobject->place = place;
-    physicobject->has_moved = false;
+    physicobject->has_moved = physicobject->has_strayed = false;
     if (physicobject->has_one_moved) *physicobject->has_one_moved = true;
     PhysicObjectTell(physicobject, PhysicNews::kPlacing);
 }
@@ -274,14 +283,26 @@ static void work(PhysicObject *physicobject) {
         remove_broken(rigidbody);
 }
 
+// What stands still goes where its owner goes.
+static void follow_owner(PhysicObject *physicobject, const mat4 &place) {
+    if (place != physicobject->place && PhysicObjectIsStatic(physicobject))
+        PhysicObjectSetTransform(physicobject, place, false);
+}
+
 void PhysicObjectUpdate(PhysicObject *physicobject) {
     ProfilerZone zone("PhysicObjectUpdate");
     if (!physicobject->collision_object) return;
     if (physicobject->has_work) work(physicobject);
     if (physicobject->bullet_softbody) return;
+    const PhysicOwner &owner = physic_owners[physicobject->owner];
     bool has_moved = std::exchange(physicobject->has_moved, false);
-    if (has_moved) physicobject->place = BulletToMat4(get_motion(*physicobject)->place, physicobject->scale);
-    physic_owners[physicobject->owner].set_place(physicobject, has_moved);
+    physicobject->has_strayed |= has_moved;
+    if (has_moved) {
+        physicobject->place = BulletToMat4(get_motion(*physicobject)->place, physicobject->scale);
+    } else if (!physicobject->has_strayed) {
+        follow_owner(physicobject, owner.get_place(*physicobject));
+    }
+    owner.set_place(physicobject, has_moved);
 }
 
 void PhysicObjectFollow(PhysicObject *physicobject) {

@@ -43,8 +43,9 @@ enum PhysicObjectFlag : uint32_t {
 struct PhysicObject {
     Object *object = nullptr; // the owner, or what the owner is a part of
     PhysicOwnerKind owner = kOwnerObject;
-    bool has_moved = false; // by the simulation, since the owner got its place
-    bool has_work = false;  // more for updates than to keep the owner there; see physicobject_note_work
+    bool has_moved = false;   // by the simulation, since the owner got its place
+    bool has_strayed = false; // likewise, since it was placed
+    bool has_work = false;    // more for updates than to keep the owner there; see physicobject_note_work
     // Two meet if the mask of each shares a bit with the other's filter.
     int32_t collisionlayer_mask = 0, collisionlayer_filter = 0;
     bool *has_one_moved = nullptr; // of its owner's many, which needn't look at each of them; or null

@@ -76,9 +76,10 @@ static void write_bone_constraints(const SkeletalMesh &mesh, LuaText *text) {
     }
 }
 
-static void write_physics(const Object &object, LuaText *text) {
+static void write_physics(const Object &object, uint32_t save_flags, LuaText *text) {
     if (object.physicobject) PhysicObjectWriteLua(object.physicobject, "obj", text);
-    if (const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(&object)) write_bone_physics(*mesh, text);
+    if (const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(&object); mesh && save_flags & fData)
+        write_bone_physics(*mesh, text);
 }
 
 static void write_sensors(const Object &object, LuaText *text) {
@@ -86,6 +87,13 @@ static void write_sensors(const Object &object, LuaText *text) {
         LuaTextAdd(text, "sen", "obj:AddSensor", *sensor);
         ScriptSave(text, "sen", sensor);
     }
+}
+
+// Parts that can't be without others: bones come with the skeleton, and what ties bodies with them.
+static uint32_t get_whole(uint32_t save_flags) {
+    if (!(save_flags & fData)) save_flags &= ~uint32_t(fBoneConstraints);
+    if (!(save_flags & fPhysicsData)) save_flags &= ~uint32_t(fPhysicsConstraints);
+    return save_flags;
 }
 
 static void write_one(const Object &object, uint32_t save_flags, LuaText *text) {
@@ -98,11 +106,12 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
     if (save_flags & fData && save_flags & fSoundGroup) write_soundgroup(object, text);
     if (save_flags & fHandler) HandlerWriteLuaOf(object.handler, "obj", text);
     const Object *root = save_flags & fRoot ? ObjectGetSavedRoot(object) : nullptr;
+    if (root && root->flags & (kObjectSpawned | kObjectHeld)) root = nullptr; // the text wouldn't find it
     if (root) write_attachment(*root, object.root_bone, text);
     const mat4 &place = root == object.root ? object.transform.basis_matrix : object.model_matrix;
     LuaTextMembers(text, "obj", {{"basis_matrix", place}});
     LuaTextPrint(text, "obj:Update(false,false)\n");
-    if (save_flags & fPhysicsData) write_physics(object, text);
+    if (save_flags & fPhysicsData) write_physics(object, save_flags, text);
     if (save_flags & fVariables) VariablesWriteLua(object.variables, "obj", text);
     if (save_flags & fAnimations) AnimationWriteLua(object.animation, "obj", text);
     if (save_flags & fObjectGroup) write_group(object, text);
@@ -124,6 +133,7 @@ template <class Visit> static void visit_written(const Object &object, uint32_t 
 }
 
 void ObjectWriteLua(const Object &object, uint32_t save_flags, LuaText *text) {
+    save_flags = get_whole(save_flags);
     visit_written(object, save_flags, [&](const Object &each) {
         LuaTextItem(text);
         write_one(each, save_flags, text);

@@ -160,7 +160,7 @@ void VideoSetVideoBuffer(Video *video, VideoBuffer *buffer, int32_t quality) {
 bool VideoPlay(Video *video) {
     if (video->state == kPlay || !get_film(video)) return false;
     ProfilerZone zone("VideoPlay");
-    video->last_time = app_run.stats.app_time;
+    video->last_time = kNoTime;
     raise(video, std::exchange(video->state, kPlay) == kPause ? kOnResume : kOnPlay);
     return true;
 }
@@ -198,7 +198,7 @@ bool VideoUpdate(Video *video) {
     if (!get_film(video)) return false;
     ProfilerZone zone("VideoUpdate");
     const AppStats &now = app_run.stats;
-    float elapsed = now.app_time - std::exchange(video->last_time, now.app_time);
+    float elapsed = AppTimeSince(std::exchange(video->last_time, now.app_time));
     if (!(video->speed > 0)) return false; // it stands still, and has nothing to make good later
     const th_info &film = video->stream_state.theora_info;
     float duration = float(film.fps_denominator) / float(film.fps_numerator);
