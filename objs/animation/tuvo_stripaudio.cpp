@@ -38,8 +38,8 @@ static void follow_group(SoundSource *source, const StripGroupAudio &group, cons
         SoundGroupAddSoundSource(found, source);
 }
 
-// Where the sequence says the sound should be. It is sought only when it is far from there: a stream would
-// stutter.
+// Where the sequence says the sound should be. While it plays, it is sought only when it is far from there: a
+// stream would stutter.
 static void follow_time(const Strip &strip, StripAudio *audio, SoundSource *source) {
     static constexpr float kSamplesOff = 32768; // of all channels
     float length = audio->end_time - audio->start_time;
@@ -51,7 +51,7 @@ static void follow_time(const Strip &strip, StripAudio *audio, SoundSource *sour
     SoundBuffer *buffer = audio->soundbuffer;
     if (!buffer->info.rate) SoundBufferBuildInfo(buffer);
     float off = std::fabs(wanted - SoundSourceGetPlaybackTime(*source));
-    if (off * float(buffer->info.rate * buffer->info.channels) > kSamplesOff) {
+    if (!SoundSourceCatchUp(source) || off * float(buffer->info.rate * buffer->info.channels) > kSamplesOff) {
         SoundSourceStop(source);
         SoundSourceSeek(source, wanted);
     }

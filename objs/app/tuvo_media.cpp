@@ -7,6 +7,7 @@
 #include "objs/texture/tuvo_texture.h"
 #include "objs/texture/tuvo_video.h"
 
+#include <cmath>
 #include <utility>
 
 static void send(ALenum name, const float *values) {
@@ -34,7 +35,9 @@ static void update_listener(AppListener *listener) {
     ProfilerCall("SfxListenerf", alListenerf, AL_GAIN, gain);
     if (!object) return;
     vec3 position = mat4_get_loc(object->model_matrix);
-    vec3 orientation[] = {SoundGetDirection(*object), {0, 0, 1}};
+    vec3 ahead = SoundGetDirection(*object), up = {0, 0, 1};
+    if (std::hypot(ahead.x, ahead.y) < 0.01f) up = Vec4ToVec3(object->model_matrix.r1); // straight up or down
+    vec3 orientation[] = {ahead, up};
     send(AL_POSITION, &position.x);
     send(AL_ORIENTATION, &orientation->x);
     ProfilerCall("SfxListenerf", alListenerf, AL_METERS_PER_UNIT, listener->meters_per_unit);
@@ -93,9 +96,7 @@ template <class Visit> static void each_sound(Visit visit) {
 }
 
 void AppStartMedia() {
-    each_sound([](SoundSource *source) {
-        if (source->flags & kSoundAutoPlay) SoundSourcePlay(source);
-    });
+    each_sound(SoundSourceAutoPlay);
     each_film([](Video *video) {
         if (!(video->flags & kVideoAutoPlay)) return;
         VideoSeekFast(video, 0);

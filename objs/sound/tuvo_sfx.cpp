@@ -167,7 +167,7 @@ void SfxRender(float seconds) {
     static constexpr double kMostSeconds = 5;
     if (!sfx->is_loopback) return;
     sfx->unheard += std::clamp(double(seconds), 0.0, kMostSeconds) * get_integer(ALC_FREQUENCY);
-    size_t count = size_t(sfx->unheard);
+    size_t count = size_t(sfx->unheard) / 4 * 4; // OpenAL's reverb needs whole fours while it changes
     sfx->unheard -= double(count);
     sfx->heard.resize(count * 2);
     alcRenderSamplesSOFT(sfx->device, sfx->heard.data(), ALCsizei(count));

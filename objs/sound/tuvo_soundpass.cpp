@@ -26,39 +26,44 @@ static uint64_t get_rank(const SoundSource &source, vec3 listener) {
     return uint64_t(255 - source.priority) << 32 | std::bit_cast<uint32_t>(distance);
 }
 
-static bool go_on_unheard(SoundSource *source, float end) {
+static void end(SoundSource *source) {
+    if (source->flags & kSoundAutoDelete) unwanted.push_back(source);
+    SoundSourceHalt(source);
+}
+
+static void go_on_unheard(SoundSource *source) {
+    float length = source->soundbuffer->info.total_time;
     source->position += app_run.stats.delta_time * std::max(source->parameters.pitch, 0.0f);
-    if (source->position < end) return true;
-    if (!(source->flags & kSoundAutoLoop) || !end) return false;
-    float start = source->stream ? std::min(SoundSourceGetStart(*source), end / 2) : 0;
-    source->position = start + std::fmod(source->position - end, end - start);
-    return true;
+    if (source->position < length) return;
+    if (!(source->flags & kSoundAutoLoop) || !length) return end(source);
+    float start = source->stream ? std::min(SoundSourceGetStart(*source), length / 2) : 0;
+    source->position = start + std::fmod(source->position - length, length - start);
 }
 
 // OpenAL also stops when a long frame has emptied a stream's pieces.
-static bool goes_on(SoundSource *source) {
-    const SoundBuffer *buffer = source->soundbuffer;
-    if (!buffer) return false;
-    if (source->voice == kSoundVirtual) return go_on_unheard(source, buffer->info.total_time);
-    if (source->voice == kSoundWaits || SoundSourceGetState(*source) != kStop) return true;
-    source->voice = kSoundWaits;
+bool SoundSourceCatchUp(SoundSource *source) {
+    if (source->voice != kSoundHeard || SoundSourceGetState(*source) != kStop) return source->playlist;
     bool is_over = !source->stream || (source->stream->has_ended && !source->must_seek);
-    if (!is_over) return true;
-    source->position = SoundSourceGetStart(*source);
-    source->must_seek = source->stream;
-    return source->flags & kSoundAutoLoop;
+    if (is_over && !(source->flags & kSoundAutoLoop)) {
+        end(source);
+        return false;
+    }
+    source->position = is_over ? SoundSourceGetStart(*source) : SoundSourceGetPlaybackTime(*source);
+    source->must_seek |= is_over && source->stream;
+    source->voice = kSoundWaits;
+    return true;
 }
 
 static void take_turns(List<SoundSource, uint16_t> *playlist, size_t voices, vec3 listener) {
     turns.clear();
     for (size_t i = playlist->count; i-- > 0;) {
         SoundSource *source = playlist->items[i];
-        if (goes_on(source)) {
-            turns.push_back({get_rank(*source, listener), source});
-            continue;
+        if (!source->soundbuffer) {
+            end(source);
+        } else if (source->voice == kSoundVirtual) {
+            go_on_unheard(source);
         }
-        if (source->flags & kSoundAutoDelete) unwanted.push_back(source);
-        SoundSourceHalt(source);
+        if (SoundSourceCatchUp(source)) turns.push_back({get_rank(*source, listener), source});
     }
     if (turns.size() > voices) {
         std::nth_element(turns.begin(), turns.begin() + ptrdiff_t(voices), turns.end(),
@@ -89,6 +94,7 @@ static void start(SoundSource *source) {
 }
 
 static void hear(SoundSource *source) {
+    if (source->voice != kSoundHeard) source->last_position = {}; // its way until now is no velocity
     SoundSourceSendPlace(source);
     SoundSourceSync(source);
     if (source->voice != kSoundHeard || source->must_seek) {
@@ -130,6 +136,7 @@ static void update(List<SoundSource, uint16_t> *playlist, size_t voices, vec3 li
 void SoundSourcesUpdate(vec3 listener) {
     ProfilerZone zone("SoundSourcesUpdate");
     if (pro) pro->sounds.clear();
+    SoundSourcesAutoPlay();
     alcSuspendContext(sfx->context); // OpenAL takes all changes at once
     update(&sfx->stereo_list, sfx->stereo_list.count, listener);
     update(&sfx->mono_list, size_t(sfx->mono_sources), listener);
@@ -137,7 +144,7 @@ void SoundSourcesUpdate(vec3 listener) {
     SfxRender(app_run.stats.delta_time);
 
     RefHold hold;
-    for (SoundSource *source : std::exchange(unwanted, {})) {
-        if (source) SceneRemoveObject(source->object->scene, source->object, true);
+    for (SoundSource *source : std::exchange(unwanted, {})) { // unless a script has played it again
+        if (source && !source->playlist) SceneRemoveObject(source->object->scene, source->object, true);
     }
 }

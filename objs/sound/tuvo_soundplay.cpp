@@ -1,6 +1,7 @@
 // Playing, and what is played.
 #include "objs/base/tuvo_event.h"
 #include "objs/math/tuvo_random.h"
+#include "objs/object/tuvo_scene.h"
 #include "objs/sound/tuvo_soundbuffer.h"
 #include "objs/sound/tuvo_soundsource.h"
 #include "objs/sound/tuvo_soundstream.h"
@@ -8,6 +9,7 @@
 #include <algorithm>
 #include <cmath>
 #include <utility>
+#include <vector>
 
 static ALint get_integer(const SoundSource &source, ALenum what) {
     ALint value = 0;
@@ -29,6 +31,7 @@ void SoundSourceRelist(SoundSource *source, List<SoundSource, uint16_t> *playlis
     source->playlist = is_listed ? playlist : nullptr;
     source->place = is_listed ? playlist->count - 1 : 0;
     source->voice = kSoundWaits;
+    source->is_due = false;
 }
 
 float SoundSourceGetStart(const SoundSource &source) {
@@ -37,19 +40,24 @@ float SoundSourceGetStart(const SoundSource &source) {
     return source.warmstart * part;
 }
 
+// Those that have ended since the last pass make room.
+static bool has_room() {
+    for (size_t i = sfx->stereo_list.count; i-- > 0;) SoundSourceCatchUp(sfx->stereo_list[i]);
+    return sfx->stereo_list.count < sfx->soundconfig.stereo_sources;
+}
+
 static bool enlist(SoundSource *source) {
     if (source->playlist) return true;
     int channels = source->soundbuffer->info.channels;
     if (channels == 1) SoundSourceRelist(source, &sfx->mono_list);
-    if (channels == 2 && sfx->stereo_list.count < sfx->soundconfig.stereo_sources) {
-        SoundSourceRelist(source, &sfx->stereo_list);
-    }
+    if (channels == 2 && has_room()) SoundSourceRelist(source, &sfx->stereo_list);
     return source->playlist;
 }
 
 bool SoundSourcePlay(SoundSource *source) {
     if (!source->soundbuffer) return false;
     ProfilerZone zone("SoundSourcePlay");
+    SoundSourceCatchUp(source);
     bool resumes = SoundSourceGetState(*source) == kPause;
     if (source->warmstart > 0) SoundSourceSeek(source, SoundSourceGetStart(*source));
     bool plays = enlist(source);
@@ -57,9 +65,32 @@ bool SoundSourcePlay(SoundSource *source) {
     return plays;
 }
 
+static std::vector<RefOf<SoundSource>> due;
+
+static bool can_play(const SoundSource &source) {
+    const Scene *scene = source.object->scene;
+    if (scene && SceneTextRuns(*scene)) return false;
+    return source.playlist || source.soundbuffer->info.channels != 2 || has_room();
+}
+
+void SoundSourceAutoPlay(SoundSource *source) {
+    if (!(source->flags & kSoundAutoPlay) || !source->soundbuffer) return;
+    source->is_due = !can_play(*source);
+    if (source->is_due) return due.push_back(source);
+    SoundSourcePlay(source);
+}
+
+void SoundSourcesAutoPlay() {
+    RefHold hold;
+    for (SoundSource *source : std::exchange(due, {})) {
+        if (source && source->is_due) SoundSourceAutoPlay(source);
+    }
+}
+
 bool SoundSourcePause(SoundSource *source) {
     if (!source->soundbuffer || SoundSourceGetState(*source) == kPause) return false;
     ProfilerZone zone("SoundSourcePause");
+    SoundSourceCatchUp(source);
     source->position = SoundSourceGetPlaybackTime(*source);
     SoundSourceRelist(source, nullptr);
     ProfilerCall("SfxPause", alSourcePause, source->source_id);
@@ -75,7 +106,9 @@ void SoundSourceHalt(SoundSource *source) {
 }
 
 bool SoundSourceStop(SoundSource *source) {
-    bool stands = !source->playlist && SoundSourceGetState(*source) == kStop && !source->position;
+    SoundSourceCatchUp(source);
+    bool is_off = !source->playlist && !source->is_due;
+    bool stands = is_off && SoundSourceGetState(*source) == kStop && !source->position;
     if (!source->soundbuffer || stands) return false;
     ProfilerZone zone("SoundSourceStop");
     SoundSourceHalt(source);
@@ -92,6 +125,7 @@ void SoundSourceSendPosition(SoundSource *source) {
 
 void SoundSourceSeek(SoundSource *source, float time) {
     ProfilerZone zone("SoundSourceSeek");
+    SoundSourceCatchUp(source);
     const SoundBuffer *buffer = source->soundbuffer;
     float rounded = std::floor(time * 100 + 0.5f) / 100;
     source->position = std::clamp(rounded, 0.0f, buffer ? buffer->info.total_time : 0);
@@ -161,7 +195,7 @@ void SoundSourceSetSoundBuffer(SoundSource *source, SoundBuffer *buffer) {
     }
     SoundBufferRelease(buffer);
     SoundSourceSetLoop(source, source->flags & kSoundAutoLoop);
-    if (source->flags & kSoundAutoPlay) SoundSourcePlay(source);
+    SoundSourceAutoPlay(source);
 }
 
 static void set_stream(SoundSource *source, SoundStream *stream) {

@@ -10,12 +10,15 @@ SoundSource *SoundSourceNew(Object *object, int speaker_type) {
     SoundSource *source = new SoundSource{.object = object};
     SfxGenSources(1, &source->source_id);
     SoundSourceSetSpeakerType(source, speaker_type);
+    SoundSourceSetDistanceModel(source, source->distance_model);
     return source;
 }
 
 void SoundSourceFree(SoundSource *source) {
     SoundSourceSetSoundBuffer(source, nullptr);
     SoundSourceDisableStreaming(source);
+    source->direct_filter.filter = nullptr; // the record may outlast the script that runs
+    for (AttachedFilter &send : source->sends) send.filter = nullptr;
     SfxDeleteSources(1, &source->source_id);
     RefFree(source);
 }
@@ -134,7 +137,9 @@ vec3 SoundGetDirection(const Object &object) { return VecNormalizeFast(-Vec4ToVe
 vec3 SoundGetVelocity(const Object &object, vec3 position) {
     if (object.physicobject) return PhysicObjectGetVelocity(object.physicobject);
     if (position == vec3()) return {};
-    return (mat4_get_loc(object.model_matrix) - position) / (app_run.stats.delta_time + 0.001f);
+    vec3 velocity = (mat4_get_loc(object.model_matrix) - position) / (app_run.stats.delta_time + 0.001f);
+    float limit = sfx->soundsettings.speed_of_sound; // what is faster has been put elsewhere
+    return VecSquaredLength(velocity) < limit * limit ? velocity : vec3();
 }
 
 void SoundSourceSendPlace(SoundSource *source) {

@@ -94,6 +94,7 @@ struct SoundSource {
     float position = 0;                              // seconds into its sound, when OpenAL doesn't know
     bool must_seek = false;                          // its stream has yet to go there
     bool is_held_by_app = false;                     // until the App plays again
+    bool is_due = false;                             // plays by itself as soon as it can
     AssetUse<SoundBuffer> soundbuffer;
     SourceParameters parameters;
     int32_t distance_model = kDefaultAttenuation; // what is no model of OpenAL's means the audio layer's
@@ -121,6 +122,9 @@ void SoundSourceSetSpeakerType(SoundSource *source, int type); // what is no spe
 bool SoundSourcePlay(SoundSource *source);
 bool SoundSourcePause(SoundSource *source);
 bool SoundSourceStop(SoundSource *source);
+// What plays by itself, once its scene has loaded and there is room. The sound pass tries again.
+void SoundSourceAutoPlay(SoundSource *source);
+void SoundSourcesAutoPlay();
 RunState SoundSourceGetState(const SoundSource &source); // as OpenAL has it: what waits or is virtual stands
 void SoundSourceSeek(SoundSource *source, float time);
 float SoundSourceGetPlaybackTime(const SoundSource &source);
@@ -142,6 +146,8 @@ vec3 SoundGetDirection(const Object &object); // its -Z axis
 vec3 SoundGetVelocity(const Object &object, vec3 position);
 void SoundSourceSendPlace(SoundSource *source); // to OpenAL, with its velocity
 void SoundSourcesUpdate(vec3 listener);         // the sound pass
+// Takes in what OpenAL has stopped since the last pass. False for what doesn't play, or no more.
+bool SoundSourceCatchUp(SoundSource *source);
 
 void SoundSourceSetParameter(SoundSource *source, const SourceParameter &parameter, float value);
 void SoundSourceSetParameters(SoundSource *source, const SourceParameters &values);
