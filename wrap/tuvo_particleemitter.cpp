@@ -110,8 +110,6 @@ static void set_state(ParticleEmitter *emitter, int32_t state) {
     if (state == kPause) ParticleEmitterPause(emitter);
 }
 
-static bool is_visible(ParticleEmitter *emitter) { return emitter->flags & kEmitterVisible; }
-
 static float get_duration(ParticleEmitter *emitter) {
     return ParticleEmitterGetDuration(*emitter, emitter->particles);
 }
@@ -131,7 +129,7 @@ static const ScriptMember kParticleEmitter[] = {
     view("local_matrix", &ParticleEmitter::local_matrix),
     property("state", "State", get_state, set_state),
     flags("flags", &ParticleEmitter::flags),
-    property("visible", "bool", is_visible, ParticleEmitterSetVisible),
+    bit<kEmitterVisible>("visible", &ParticleEmitter::flags),
     bit<kEmitterLocalize>("localize", &ParticleEmitter::flags),
     bit<kEmitterVolumetric>("volumetric", &ParticleEmitter::flags),
     number("uid", &ParticleEmitter::uid, kReadOnly).records(ScriptMember::kNever),

@@ -336,7 +336,7 @@ World *AppAddPhysics() {
     World *world = WorldNew();
     for (const Scene *scene : app->scenes) {
         for (const Object *object : scene->objects) {
-            add_physics(world, object->physicobject);
+            if (!(object->flags & kObjectWaiting)) add_physics(world, object->physicobject);
             const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(object);
             for (size_t i = 0; mesh && i < mesh->bones.count; ++i)
                 add_physics(world, mesh->bones[i]->physicobject);

@@ -110,11 +110,13 @@ static vec3 get_velocity(const PhysicObject &body) {
     return velocity ? *velocity : vec3();
 }
 
+// For as long as the frame took, whatever steps the World makes of it.
 static void push_body(const PhysicObject &body, vec3 force) {
+    vec3 impulse = force * app_run.stats.delta_time;
     if (body.softbody) {
-        SoftBodySetForce(body.softbody, -1, force);
+        SoftBodyApplyImpulse(body.softbody, impulse);
     } else {
-        RigidBodyApplyCentralForce(body.rigidbody, force);
+        RigidBodyApplyCentralImpulse(body.rigidbody, impulse);
     }
 }
 

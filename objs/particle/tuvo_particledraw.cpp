@@ -156,9 +156,14 @@ static void write_band(VertexWriter *writer, std::span<const LiveParticle> band,
         for (int layer = 0; layer < writer->layout.uvs; ++layer) writer->add(vec2{u, float(i) / segments});
         writer->add_colors(band[i].slot);
     };
-    vec3 start = side_of(band[0].slot, place(0), place(0), place(1));
+    // Those that were born at once lie in one place, where the band goes on as it came.
+    auto goes_on = [&](size_t i) { return place(i) != place(i + 1); };
+    size_t way = 0;
+    while (way + 2 < band.size() && !goes_on(way)) ++way;
+    vec3 start = side_of(band[0].slot, place(0), place(way), place(way + 1));
     for (size_t i = 0; i + 1 < band.size(); ++i) {
-        vec3 end = side_of(band[i + 1].slot, place(i + 1), place(i), place(i + 1));
+        if (goes_on(i)) way = i;
+        vec3 end = side_of(band[i + 1].slot, place(i + 1), place(way), place(way + 1));
         add(i, start, 1);
         add(i, -start, 0);
         add(i + 1, end, 1);
@@ -186,7 +191,7 @@ template <class SideOf> static void write_trails(VertexWriter *writer, SideOf si
 static void write_trails(VertexWriter *writer, const ParticlePass &pass) {
     auto width = [&](uint32_t slot) { return writer->get_size(slot).x * 0.5f; };
     std::span<const ParticleMotion> motions = ParticlesGet<kMotionData>(writer->particles);
-    if (pass.emitter->emission.type == EmissionType::kMotion) {
+    if (pass.emitter->emission.type == EmissionType::kMotion && !motions.empty()) {
         write_trails(writer, [&](uint32_t slot, vec3, vec3, vec3) {
             float scale = writer->scale.empty() ? 1 : writer->scale[slot].x;
             return motions[slot].direction * (motions[slot].distance * scale);

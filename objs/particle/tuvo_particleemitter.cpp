@@ -114,11 +114,6 @@ bool ParticleEmitterHasFinished(const ParticleEmitter &emitter, const Particles 
     return particles.playback_time >= duration;
 }
 
-void ParticleEmitterSetVisible(ParticleEmitter *emitter, bool visible) {
-    emitter->flags = visible ? emitter->flags | kEmitterVisible : emitter->flags & ~uint32_t(kEmitterVisible);
-    ParticlesHideObjects(emitter->particles);
-}
-
 void ParticleEmitterSetParticleType(ParticleEmitter *emitter, ParticleType type, uint32_t count) {
     if (type != ParticleType::kMatter) emitter->particles.entity = nullptr;
     emitter->particles.type = type;

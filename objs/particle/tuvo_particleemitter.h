@@ -49,7 +49,6 @@ bool ParticleEmitterPause(ParticleEmitter *emitter);
 bool ParticleEmitterStop(ParticleEmitter *emitter);
 void ParticleEmitterReset(ParticleEmitter *emitter, Particles *particles); // one of those that play it
 
-void ParticleEmitterSetVisible(ParticleEmitter *emitter, bool visible);
 void ParticleEmitterSetParticleType(ParticleEmitter *emitter, ParticleType type, uint32_t count);
 bool ParticleEmitterSetEmissionEntity(ParticleEmitter *emitter, Entity *entity);
 
@@ -84,6 +83,7 @@ void ParticlesTurn(const Particles &particles);        // by their own rotation,
 void ParticlesLaunchObjects(const ParticlePlay &play); // from where their particles are born
 void ParticlesMoveObjects(const ParticlePlay &play);   // to the particles that carry them
 void ParticlesFollowBodies(const ParticlePlay &play);  // the particles, where their objects have one
+void ParticlesShowObjects(const ParticlePlay &play);   // or hide them, as the emitter is
 void ParticlesPublish(const ParticlePlay &play);       // the particles' data, in variables of the objects
 
 // For modifiers. Distributions follow the time that the emitter has played; interpolating ones go from end to

@@ -43,6 +43,15 @@ void ParticlesLaunchObjects(const ParticlePlay &play) {
     }
 }
 
+void ParticlesShowObjects(const ParticlePlay &play) {
+    std::span<const RefOf<Object>> objects = ParticlesGet<kObjectData>(*play.particles);
+    if (objects.empty()) return;
+    auto *show = play.emitter->flags & kEmitterVisible ? ParticleShow : ParticleHide;
+    for (const LiveParticle &live : ParticlesGetLive(*play.particles)) {
+        if (objects[live.slot]) show(objects[live.slot]);
+    }
+}
+
 static bool is_led_by_body(const Object *object) {
     return object && object->physicobject && WorldHasPhysicObject(object->physicobject);
 }

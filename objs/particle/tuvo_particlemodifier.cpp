@@ -9,11 +9,9 @@ static const ParticleModifierKind &get_kind(ParticleModifierType type) {
 }
 
 ParticleModifier *ParticleModifierNew(ParticleEmitter *emitter, const char *text, ParticleModifierType type) {
-    static uint32_t latest_serial;
     ParticleModifier *modifier = new ParticleModifier;
     utils_parse_name_uid(modifier, text);
     modifier->particleemitter = emitter;
-    modifier->serial = ++latest_serial;
     modifier->kind = &get_kind(type);
     modifier->data.type = type;
     if (!modifier->kind->settings) return modifier;
@@ -27,7 +25,6 @@ ParticleModifier::~ParticleModifier() {
 }
 
 void ParticleModifierFree(ParticleModifier *modifier) {
-    modifier->freed = true;
     if (modifier->data.settings)
         LvmInvalidatePointer(modifier->data.settings, modifier->kind->settings->size);
     RefFree(modifier);

@@ -127,8 +127,6 @@ struct ParticleModifier : Named {
     ParticleModifierData data;
     const ParticleModifierKind *kind = nullptr;
     uint8_t sort_key = 0;
-    uint32_t serial = 0; // no other modifier ever has it
-    bool freed = false;  // whoever is at work on it leaves it alone after an event
 
     ~ParticleModifier();
 };

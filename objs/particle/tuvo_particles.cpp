@@ -15,11 +15,12 @@ static constexpr auto kStrides = []<int... Type>(std::integer_sequence<int, Type
 
 uint32_t ParticleDataStride(int type) { return kStrides[size_t(type)]; }
 
+// Scripts hear of each, and may change the array.
 static void remove_objects(Particles *particles) {
-    auto *objects = reinterpret_cast<RefOf<Object> *>(particles->arrays[kObjectData]);
-    for (uint32_t i = 0; objects && i < particles->allocated_count; ++i) {
-        Object *object = std::exchange(objects[i], {});
-        if (object) SceneRemoveObject(object->scene, object, true);
+    for (uint32_t i = 0; i < particles->allocated_count; ++i) {
+        auto *objects = reinterpret_cast<RefOf<Object> *>(particles->arrays[kObjectData]);
+        Object *object = objects ? std::exchange(objects[i], {}) : nullptr;
+        if (object) SceneRemoveObject(object->scene, object, false);
     }
 }
 
@@ -64,9 +65,14 @@ ParticleFloats ParticlesGetFloats(const Particles &particles, int type) {
             kStrides[size_t(type)] / uint32_t(sizeof(float))};
 }
 
+bool ParticlesHas(const Particles &particles, uint64_t mask) {
+    for (uint8_t type : particles.kinds) mask &= ~ParticleDataBit(type);
+    return !mask;
+}
+
 const ModifierRun *ParticlesFindRun(const Particles &particles, const ParticleModifier &modifier) {
     for (const ModifierRun &run : particles.runs) {
-        if (run.serial == modifier.serial) return &run;
+        if (run.modifier == &modifier) return &run;
     }
     return nullptr;
 }
@@ -201,6 +207,19 @@ LocalBounds ParticlesGetBounds(const Particles &particles) {
     LocalBounds bounds;
     BoundsSetExtent(&bounds, min, max);
     return bounds;
+}
+
+vec3 ParticlesGetReach(const Particles &particles) {
+    std::span<const ParticleMotion> motions = ParticlesGet<kMotionData>(particles);
+    std::span<const vec3> scales = ParticlesGet<kScaleData>(particles);
+    vec3 reach;
+    if (motions.empty()) return reach;
+    for (const LiveParticle &live : ParticlesGetLive(particles)) {
+        vec3 side = motions[live.slot].direction * motions[live.slot].distance;
+        if (!scales.empty()) side = side * scales[live.slot].x;
+        reach = VecMax(reach, VecMax(side, -side));
+    }
+    return reach;
 }
 
 void ParticlesClear(Particles *particles) {

@@ -90,8 +90,7 @@ uint32_t ParticleDataStride(int type); // bytes of an element
 
 // What a modifier has come to in this container: several systems may play one emitter.
 struct ModifierRun {
-    ParticleModifier *modifier = nullptr;
-    uint32_t serial = 0;         // of the modifier, as it may be gone
+    RefOf<ParticleModifier> modifier;
     bool is_off = false;         // a Span or a Delay has switched it off here
     float span = 0;              // that a Span or a Delay has chosen, 0 for none
     float elapsed = 0;           // of a Delay, or since a Noise
@@ -184,6 +183,9 @@ inline std::span<LiveParticle> ParticlesGetLive(const Particles &particles) {
     return ParticlesGet<kLiveData>(particles).first(particles.active);
 }
 
+// Whether it has the arrays of the mask.
+bool ParticlesHas(const Particles &particles, uint64_t mask);
+
 // Null before the modifier's first step here.
 const ModifierRun *ParticlesFindRun(const Particles &particles, const ParticleModifier &modifier);
 
@@ -209,6 +211,7 @@ void ParticlesHideObjects(const Particles &particles);
 void ParticleHide(Object *object); // what particles carry waits for the next one
 void ParticleShow(Object *object);
 LocalBounds ParticlesGetBounds(const Particles &particles); // around what is alive, in its space
+vec3 ParticlesGetReach(const Particles &particles);         // of a beam to either side of its middle
 
 void ParticlesFreeBuffers(Particles *particles); // the next draw makes new ones
 void ParticlesEnd(Particles *particles);         // before it is freed: scripts and the scene let go of it

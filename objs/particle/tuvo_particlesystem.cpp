@@ -30,6 +30,7 @@ static void release(ParticleSystem *system) {
 }
 
 void ParticleSystemFree(ParticleSystem *system) {
+    LvmInvalidate(system); // scripts that hear of its objects' end don't find it
     release(system);
     RefFree(system);
 }
@@ -144,17 +145,21 @@ static void update_emitter(const ParticleSystem &system, const ParticlePlay &pla
     } else {
         play.particles->sync_time = app_run.stats.app_time; // no time gathers
     }
+    ParticlesShowObjects(play);
 }
 
 static LocalBounds find_box(const ParticlePlay &play) {
     LocalBounds box = ParticlesGetBounds(*play.particles);
     bool is_empty = !play.particles->active;
     if (is_empty) box = EmissionGetBounds(play.emitter->emission);
-    if (!is_empty && !play.is_local) return box;
-    const mat4 &object = play.object->model_matrix;
-    Bounds world;
-    BoundsTransform(&world, box, is_empty ? mat4_mul(object, play.emitter->local_matrix) : object);
-    BoundsSetExtent(&box, world.min, world.max);
+    if (is_empty || play.is_local) {
+        const mat4 &object = play.object->model_matrix;
+        Bounds world;
+        BoundsTransform(&world, box, is_empty ? mat4_mul(object, play.emitter->local_matrix) : object);
+        BoundsSetExtent(&box, world.min, world.max);
+    }
+    vec3 reach = ParticlesGetReach(*play.particles);
+    BoundsSetExtent(&box, box.min - reach, box.max + reach);
     return box;
 }
 
@@ -251,6 +256,7 @@ int ParticleSystemSelectLOD(const ParticleSystem *system, const Camera &) {
 // Visits what each emitter fills here, while the network stays.
 template <class Visit> static void each_play(const ParticleSystem &system, Visit visit) {
     const ParticleNetwork *network = ParticleSystemGetNetwork(system);
+    if (!network) return;
     for (size_t i = 0; ParticleSystemGetNetwork(system) == network && i < network->particleemitters.count;
          ++i) {
         ParticlePlay play = ParticleSystemGetPlay(system, i);

@@ -23,21 +23,21 @@ static void follow_modifiers(Particles *particles, const List<ParticleModifier> 
     std::vector<ModifierRun> &runs = particles->runs;
     for (size_t i = 0; i < modifiers.count; ++i) {
         ParticleModifier *modifier = modifiers[i];
-        if (i < runs.size() && runs[i].serial == modifier->serial) continue;
+        if (i < runs.size() && runs[i].modifier == modifier) continue;
         auto place = runs.begin() + ptrdiff_t(std::min(i, runs.size()));
-        auto known = std::find_if(place, runs.end(),
-                                  [&](const ModifierRun &run) { return run.serial == modifier->serial; });
+        auto known =
+            std::find_if(place, runs.end(), [&](const ModifierRun &run) { return run.modifier == modifier; });
         if (known != runs.end()) {
             std::rotate(place, known, known + 1);
         } else {
-            runs.insert(place, {.modifier = modifier, .serial = modifier->serial});
+            runs.insert(place, {.modifier = modifier});
         }
     }
     runs.resize(modifiers.count);
 }
 
 static bool is_enabled(const ParticleEmitter &emitter, const Particles &particles, const ModifierRun &run) {
-    if (run.modifier->freed || !(run.modifier->flags & kModifierEnabled)) return false;
+    if (!run.modifier || !(run.modifier->flags & kModifierEnabled)) return false;
     return !run.is_off || &particles == &emitter.particles; // whose modifiers themselves are switched
 }
 
@@ -83,6 +83,7 @@ uint32_t ParticlePassRun(ParticlePass *pass, ParticlePhase phase) {
         if (!is_enabled(*pass->emitter, *pass->particles, *run)) continue;
         const ParticleModifierKind &kind = *run->modifier->kind;
         if (!(kind.phases & phase) || !kind.run || (kind.needs_source && !pass->source)) continue;
+        if (!ParticlesHas(*pass->particles, ParticleModifierGetArrays(*run->modifier))) continue;
         pass->modifier = run->modifier;
         pass->run = run;
         born += kind.run(pass);
@@ -101,8 +102,9 @@ static void add_objects(const ParticlePass &pass) {
     for (uint32_t slot : SlotList(pass.particles->slots)) {
         const Entity *entity = pass.particles->entity;
         std::span<RefOf<Object>> objects = ParticlesGet<kObjectData>(*pass.particles);
-        if (!entity || slot >= objects.size() || objects[slot]) continue;
-        Object *object = SceneAddEntity(pass.object->scene, *entity, place);
+        Scene *scene = pass.object->scene;
+        if (!scene || !entity || slot >= objects.size() || objects[slot]) continue;
+        Object *object = SceneAddEntity(scene, *entity, place);
         if (!object) continue;
         object->flags |= kObjectSpawned;
         ParticleHide(object);
@@ -111,9 +113,8 @@ static void add_objects(const ParticlePass &pass) {
     }
 }
 
-static void show_objects(const ParticlePass &pass) {
-    std::span<const RefOf<Object>> objects = ParticlesGet<kObjectData>(*pass.particles);
-    if (objects.empty() || !(pass.emitter->flags & kEmitterVisible)) return;
+static void launch_objects(const ParticlePass &pass) {
+    if (ParticlesGet<kObjectData>(*pass.particles).empty()) return;
     ParticlesPlace(pass);
     ParticlesTurn(*pass.particles);
     ParticlesLaunchObjects(pass);
@@ -127,7 +128,7 @@ static void begin_new(ParticlePass *pass) {
     SlotList born = pass->particles->slots;
     ParticlePassRun(pass, kInitialPhase);
     pass->particles->slots = std::move(born);
-    show_objects(*pass);
+    launch_objects(*pass);
 }
 
 static void change_all(ParticlePass *pass) {

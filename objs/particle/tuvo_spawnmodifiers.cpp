@@ -28,7 +28,7 @@ void ParticleModifierSpan(ParticlePass *pass, const SpanModifier *settings) {
     for (ModifierRun &other : pass->particles->runs) {
         if (settings->loop) {
             other.fired.clear();
-        } else if (bears_particles(*other.modifier)) {
+        } else if (other.modifier && bears_particles(*other.modifier)) {
             ParticlePassSwitchOff(pass, &other);
         }
     }
@@ -53,13 +53,18 @@ static int32_t evaluate_count(const ParticlePass &pass, const NumberDistribution
     return NumberToInt(ParticlePassEvaluate(pass, distribution));
 }
 
-// How many are due now, of a steady stream.
+// The whole ones of a steady stream. What is left of one comes with the next.
+static int32_t take_whole(ParticlePass *pass, float due) {
+    due += pass->run->remainder;
+    int32_t count = NumberToInt(due);
+    float rest = due - float(count);
+    pass->run->remainder = rest < 1 ? rest : 0; // of no number, nothing
+    return count;
+}
+
 static int32_t count_due(ParticlePass *pass, const SpawnModifier &settings) {
     float time = ParticlePassEvaluate(*pass, settings.speed) * pass->particles->step;
-    float due = std::trunc(ParticlePassEvaluate(*pass, settings.rate)) * time + pass->run->remainder;
-    int32_t count = NumberToInt(due);
-    pass->run->remainder = due - float(count);
-    return count;
+    return take_whole(pass, std::trunc(ParticlePassEvaluate(*pass, settings.rate)) * time);
 }
 
 uint32_t ParticleModifierSpawn(ParticlePass *pass, const SpawnModifier *settings) {
@@ -95,7 +100,7 @@ uint32_t ParticleModifierConstantBurst(ParticlePass *pass, const ConstantBurstMo
 uint32_t ParticleModifierCombustion(ParticlePass *pass, const CombustionModifier *settings) {
     ProfilerZone zone("ParticleModifierCombustion");
     float way = VecMagnitude(pass->object->acceleration);
-    return ParticlePassEmit(pass, NumberToInt(float(evaluate_count(*pass, settings->rate)) * way),
+    return ParticlePassEmit(pass, take_whole(pass, float(evaluate_count(*pass, settings->rate)) * way),
                             settings->lifetime);
 }
 

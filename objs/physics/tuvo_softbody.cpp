@@ -452,6 +452,14 @@ vec3 *SoftBodyGetVelocity(SoftBody *softbody, int32_t node) {
     return read(softbody, node, kVelocity, &softbody->velocity);
 }
 
+void SoftBodyApplyImpulse(SoftBody *softbody, vec3 impulse) {
+    SoftShape *shape = SoftBodyGetShape(softbody);
+    if (!shape) return;
+    for (int i = 0; i < shape->m_nodes.size(); ++i)
+        shape->m_nodes[i].m_v += BulletVector(impulse) * shape->m_nodes[i].m_im;
+    shape->activate();
+}
+
 SoftConstraint *SoftBodyAddConstraint(SoftBody *softbody, const char *text, int32_t type) {
     if (softbody->constraints.count == UINT16_MAX - 1) return nullptr;
     SoftConstraint *constraint = SoftConstraintNew(softbody, text, type);

@@ -19,7 +19,8 @@ template <class Results> static Results cast(const btCollisionWorld &world, Worl
     Results results(from, to);
     results.m_collisionFilterGroup = uint16_t(ray->collisionlayer_mask);
     results.m_collisionFilterMask = uint16_t(ray->collisionlayer_filter);
-    results.m_flags = btTriangleRaycastCallback::kF_KeepUnflippedNormal;
+    using Flags = btTriangleRaycastCallback;
+    results.m_flags = Flags::kF_KeepUnflippedNormal | Flags::kF_UseGjkConvexCastRaytest;
     if (ray->cull_face) results.m_flags |= btTriangleRaycastCallback::kF_FilterBackfaces;
     if (ray->ray_from != ray->ray_to) world.rayTest(from, to, results);
     ray->hit_count = 0;

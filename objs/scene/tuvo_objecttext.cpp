@@ -188,7 +188,7 @@ static bool map_scene(const Scene &scene, std::string_view text, UidMap *uids) {
 
 Object *ObjectCopyLua(Scene *scene, std::string_view text, const mat4 *basis) {
     RefHold hold;
-    SceneBuild build(scene);
+    std::optional<SceneBuild> build(std::in_place, scene);
     std::optional<UidMap> uids(std::in_place, text);
     if (!map_scene(*scene, text, &*uids)) {
         LogPrint("Nothing is added to a scene that has no asset: the text looks for it in the library. Make "
@@ -204,7 +204,9 @@ Object *ObjectCopyLua(Scene *scene, std::string_view text, const mat4 *basis) {
                      : count < scene->objects.count ? scene->objects[count]
                                                     : nullptr;
     if (object && basis && (placement.uid || !first)) ObjectSetBasis(object, *basis);
-    return object;
+    RefOf<Object> copy = object;
+    build.reset(); // which frees a scene that a script has unloaded
+    return copy;
 }
 
 static std::string write_copy(const Object &object, uint32_t save_flags) {
