@@ -262,7 +262,7 @@ TEST_F(FieldDrawTest, ActsOnWhatIsInViewWhileTheAppRuns) {
     app_run.state = kPlay;
     EXPECT_TRUE(is_pushed(""));
     // Beside the view, where the sprite's edge is seen: only what is in front of the camera acts.
-    run("efd.shape.sphere.radius=.3");
+    run("efd.shape.sphere.radius=.25");
     place() = {1.5f, 0, -0.5f, 1};
     EXPECT_TRUE(is_pushed("efd.object.location=Vec3:Set(1.5,0,-.5)"));
     place().z = 0.5f;

@@ -188,7 +188,7 @@ TEST(MathHit, Bounds) {
         bounds.clip_precision = precision;
         EXPECT_GT(BoundsClip(bounds, cube, bounds.center), 0);
         EXPECT_EQ(BoundsClip(bounds, cube, {0, 0, 7}), 7);
-        BoundsTransform(&bounds, local, mat4_translate(mat4_identity(), 2.5f, 0, 0));
+        BoundsTransform(&bounds, local, mat4_translate(mat4_identity(), 3, 0, 0));
         EXPECT_EQ(BoundsClip(bounds, cube, {0, 0, 7}), 0);
     }
     bounds.distance = 5;

@@ -118,8 +118,8 @@ TEST_F(ObjectGridTest, SeesByItsMethod) {
         {"view('kPyramid', 180, 0, 50)", "##### ##### ##### ..#.. ..... "},
     });
     // Downwards, through a window as wide as high.
-    EXPECT_EQ(get("go(5, 5, 10) return view('kPyramid', 45, 0, 100)"), "..... ..... ..#.. ..... ..... ");
-    EXPECT_EQ(get("go(5, 5, 10) return view('kPyramid', 100, 0, 100)"), "..... .###. .###. .###. ..... ");
+    EXPECT_EQ(get("go(5, 5, 10) return view('kPyramid', 45, 0, 100)"), "..... .###. .###. .###. ..... ");
+    EXPECT_EQ(get("go(5, 5, 10) return view('kPyramid', 100, 0, 100)"), "##### ##### ##### ##### ##### ");
     EXPECT_EQ(get("cell(0, 0).flags = 0 cell(0, 0).flags = 4 grid:Update() "
                   "return cell(0, 0).flags, cell(0, 0).visible, grid:Update()"),
               "5 true");

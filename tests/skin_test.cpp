@@ -90,11 +90,11 @@ TEST_F(SkeletonTest, RaysAndScriptsFindThePosedVertices) {
     draw();
     const std::pair<const char *, const char *> cases[] = {
         {"tostring(hit(-.75, .25))..tostring(hit(-.25, .75))", "truefalse"},
-        {"x(3)", "0.75"},
-        {"geo:RestoreVertexArray() and x(3)", "0.75"},
-        {"a:CalculatePose() and geo:RestoreVertexArray() and x(3)", "-0.25"},
+        {"x(6)", "0.75"},
+        {"geo:RestoreVertexArray() and x(6)", "0.75"},
+        {"a:CalculatePose() and geo:RestoreVertexArray() and x(6)", "-0.25"},
         {"string.format('%.2f', a.object.bounds.max.y)", "1.00"},
-        {"arm:Restore() or geo:RestoreVertexArray() and x(3)", "0.75"},
+        {"arm:Restore() or geo:RestoreVertexArray() and x(6)", "0.75"},
         {"a:SetSkeleton(nil) or a:CalculatePose()", "false"},
     };
     for (auto [code, result] : cases)

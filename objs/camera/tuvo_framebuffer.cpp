@@ -112,7 +112,7 @@ static void attach(GLenum point, FrameBufferAttachment &slot, int face) {
 static bool is_like(const Texture &texture, const Texture &other) {
     const Texmap &a = texture.texmap, &b = other.texmap;
     return a.width == b.width && a.height == b.height && a.byte == b.byte &&
-           !((a.options ^ b.options) & ~kTexmapLayoutChanged);
+           !((a.options ^ b.options) & ~(kTexmapLayoutChanged | fNoClear | fNoSave | fNoOverride));
 }
 
 static void replace(FrameBuffer *target, FrameBufferAttachment *slot, GLenum point, Texture *texture,

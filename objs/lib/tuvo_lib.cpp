@@ -143,7 +143,7 @@ int64_t LibGetAssetIndexByType(const Asset *asset, AssetType type) {
 static Asset *asset_to_bind(const char *name, const AssetList &list) {
     Asset *named = IndexFind(list.by_name, UtilsHash(name)), *running = running_asset();
     if (!running) return named;
-    if (list_of(running) == &list) return running->object ? nullptr : running;
+    if (list_of(running) == &list && !running->object) return running;
     return named && !named->object && !lib_file_exists(AssetFileName(*named).c_str()) ? named : nullptr;
 }
 

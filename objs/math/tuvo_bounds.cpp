@@ -27,8 +27,8 @@ void BoundsTransform(Bounds *bounds, const LocalBounds &local, mat4 matrix) {
 float BoundsClip(const Bounds &bounds, const clip &frustum, vec3 eye) {
     bool visible = false;
     switch (bounds.clip_precision) {
-    case kLow:
-        visible = ClipBSphere(frustum, bounds.center, bounds.radius);
+    case kLow: // the radius reaches the sides, not the corners
+        visible = ClipBSphere(frustum, bounds.center, VecMagnitude(bounds.size));
         break;
     case kMedium:
         visible = ClipAABB(frustum, bounds.center, bounds.size);

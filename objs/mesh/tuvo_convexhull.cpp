@@ -146,6 +146,8 @@ float geometry_weld_vertices(Geometry *geometry) {
             return UtilsHash({reinterpret_cast<const char *>(&vertices[i]), sizeof(Vertex)});
         },
         [&](uint32_t i) { return vertices[i].position; });
+    // In the order in which they first stood: elements may be written afterwards.
+    std::ranges::sort(groups.ranges, {}, [&](HullPoint range) { return groups.vertices[range.first]; });
     std::vector<Vertex> kept;
     kept.reserve(groups.ranges.size());
     for (HullPoint range : groups.ranges) kept.push_back(vertices[groups.vertices[range.first]]);

@@ -13,8 +13,9 @@ static void cut(const Reduction &tree, Refines refines, std::vector<uint32_t> *s
     for (uint32_t i = 0, next; i < tree.nodes.size() - 1; i = next) {
         const ReductionNode &node = nodes[i];
         next = node.end > i + 1 && refines(node) ? i + 1 : node.end;
+        bool is_leaf = node.radius == 0; // its vertices lie in one place, and look as they are
         for (uint32_t j = node.first_vertex; j < nodes[next].first_vertex; ++j)
-            (*stand_ins)[tree.vertices[j]] = node.representative;
+            (*stand_ins)[tree.vertices[j]] = is_leaf ? tree.vertices[j] : node.representative;
     }
 }
 

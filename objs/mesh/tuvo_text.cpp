@@ -89,10 +89,13 @@ void TextBuildMesh(Text *text, uint32_t justify) {
     std::vector<TextVertex> vertices;
     vertices.reserve(string.size() * kLetterVertices);
     FontClearOffsets(font);
+    text->low = text->high = {};
     for (size_t i = 0; i < string.size(); ++i) {
         GlyphQuad quad;
         if (!FontPlaceGlyph(font, string[i], {}, quad)) continue;
         const TextChar &place = text->chars[i];
+        text->low = VecMin(place.offset, text->low);
+        text->high = VecMax(place.offset, text->high);
         for (const GlyphCorner &corner : quad)
             vertices.push_back({corner.position + place.offset, corner.texcoord, place.color});
     }
@@ -159,6 +162,9 @@ void TextUpdateBounds(Text *text, Object *object) {
     if (!text->vertex_count) return ObjectSetScaleBox(object);
     vec3 half = {text->size.x * 0.5f, text->size.y * 0.5f, 0}, center;
     if (text->justify != kCentered) center = {text->justify == kRight ? -half.x : half.x, -half.y, 0};
+    vec2 reach = (text->high - text->low) * 0.5f, middle = text->low + reach;
+    half += vec3{reach.x, reach.y, 0};
+    center += vec3{middle.x, middle.y, 0};
     ObjectSetShape(object, {center - half, center + half, half, center, std::max(half.x, half.y)});
 }
 

@@ -100,7 +100,7 @@ static bool objectgrid_pyramid(ObjectGrid *grid, const GridView &view, vec3 eye)
     clip frustum = clip_build(mat4_mul(projection, mat4_inverse(view.viewer)));
     return decide(grid, [&](const ObjectCell &cell) {
         vec3 center = measure.center(cell);
-        return ClipBSphere(frustum, center, measure.size / 2) &&
+        return ClipAABB(frustum, center, vec3{1, 1, 1} * (measure.size / 2)) &&
                VecDistance(measure.eye, center) < view.distance;
     });
 }

@@ -82,7 +82,8 @@ static bool is_hidden(RenderLayer *layer, const RenderItem &item, const Camera &
     if (reaches_eye(box, camera.frustum.p5)) return false;
     OcclusionQuery *query = &layer->queries[std::bit_cast<uint64_t>(RefSelf(object))];
     query->list = layer->lists;
-    query->is_asked ? take_answer(query) : asked->add(query, box);
+    if (query->is_asked) take_answer(query);
+    if (!query->is_asked) asked->add(query, box);
     if (query->is_hidden) object->bounds.distance = -std::fabs(object->bounds.distance);
     return query->is_hidden;
 }

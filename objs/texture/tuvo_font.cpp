@@ -11,7 +11,7 @@ static bool is_line_break(char character) { return character == '\n' || characte
 
 // Characters beyond the glyphs are as wide as a space, like those before them.
 static const Glyph *find_glyph(const Font &font, char character) {
-    int index = static_cast<signed char>(character) - font.ascii_start;
+    int index = uint8_t(character) - font.ascii_start;
     bool is_there = index >= 0 && index < font.ascii_count && size_t(index) < font.glyphs.size();
     return is_there ? &font.glyphs[size_t(index)] : nullptr;
 }

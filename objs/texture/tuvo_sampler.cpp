@@ -7,8 +7,6 @@
 #include <bit>
 #include <utility>
 
-Texture *SamplerGetTexture(const Sampler &sampler) { return AssetGetRecord<Texture>(sampler.asset); }
-
 static void bind(const Sampler &sampler) {
     GfxBindTexture(gfx->state.active.now().texture_unit, sampler.target, sampler.texture_id);
 }
@@ -114,7 +112,7 @@ static const char *gen_image(Sampler *sampler, Texture *texture) {
     // Another image may have taken the file's place.
     if (std::exchange(sampler->has_stored_levels, false)) sampler->max_level = sampler->mip_level = 0;
     int mipmap_count = int(texture->mipmaps.size());
-    if (texture->asset && mipmap_count) {
+    if (mipmap_count) {
         sampler->base_level = std::clamp(sampler->base_level, 0, mipmap_count);
         sampler->max_level = mipmap_count;
     }
@@ -255,7 +253,7 @@ static bool has_mipmaps(const Sampler &sampler) {
             supplied +=
                 supply_mipmaps(sampler, cubemap->faces[i], GLenum(GL_TEXTURE_CUBE_MAP_POSITIVE_X + i));
     } else {
-        supplied = supply_mipmaps(sampler, SamplerGetTexture(sampler), sampler.target);
+        supplied = supply_mipmaps(sampler, sampler.texture, sampler.target);
     }
     return supplied || sampler.mip_level;
 }
@@ -283,6 +281,6 @@ void SamplerUpdate(Sampler *sampler) {
 }
 
 bool SamplerReload(Sampler *sampler) {
-    if (Texture *texture = SamplerGetTexture(*sampler)) texture_reload_pixels(texture);
+    if (sampler->texture) texture_reload_pixels(sampler->texture);
     return sampler->asset && sampler->asset->object;
 }

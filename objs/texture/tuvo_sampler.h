@@ -23,7 +23,8 @@ inline constexpr GfxMember kWrapMode[] = {
 struct Texture;
 
 struct Sampler {
-    RefOf<Asset> asset; // of the texture or cubemap
+    Texture *texture = nullptr; // whose sampler it is; null for a cubemap's
+    RefOf<Asset> asset;         // of the texture or cubemap
     uint32_t target = GL_TEXTURE_2D;
     uint32_t texture_id = 0; // 0 until something draws with it
     uint32_t internal_format = 0, format = 0, type = 0;
@@ -37,9 +38,6 @@ struct Sampler {
     int32_t anisotropy = 0;
     bool has_stored_levels = false; // max_level and mip_level are those of a stored file
 };
-
-// The texture whose sampler it is; null for a cubemap's, and for that of a texture without an asset.
-Texture *SamplerGetTexture(const Sampler &sampler);
 
 // Make the OpenGL texture from the texture's image, whose pixels leave memory afterwards unless they are to
 // stay. None is made from pixels that no longer fit the layout.

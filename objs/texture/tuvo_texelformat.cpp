@@ -37,7 +37,7 @@ static GLenum packed_type(const Texmap &texmap) {
 
 // Shaders read storage and buffer textures as they are.
 static bool is_raw(const Sampler &sampler) {
-    const Texture *owner = SamplerGetTexture(sampler);
+    const Texture *owner = sampler.texture;
     return owner && (owner->type == TextureType::kStorage || TextureIsBuffer(*owner));
 }
 
