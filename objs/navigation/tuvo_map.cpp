@@ -106,24 +106,25 @@ MapInfo MapGetInfo(const Map *map) {
     return info;
 }
 
-static Tile describe(const dtMeshTile &tile) {
+static Tile describe(const MapTiles &tiles, const dtMeshTile &tile) {
     const dtMeshHeader &header = *tile.header;
-    return {.header = {header.x, header.y, header.layer},
-            .min = {header.bmin[0], -header.bmax[2], header.bmin[1]},
-            .max = {header.bmax[0], -header.bmin[2], header.bmax[1]}};
+    TileHeader place = {header.x, header.y, header.layer};
+    auto [low, high] = map_tile_heights(tiles, place);
+    return {.header = place,
+            .min = {header.bmin[0], -header.bmax[2], low},
+            .max = {header.bmax[0], -header.bmin[2], high}};
 }
 
 Tile MapGetTileAt(const Map *map, int x, int y, int layer) {
     ProfilerZone zone("MapGetTileAt");
     const dtMeshTile *tile = map->tiles ? map->tiles->mesh->getTileAt(x, y, layer) : nullptr;
-    return tile ? describe(*tile) : Tile();
+    return tile ? describe(*map->tiles, *tile) : Tile();
 }
 
 // The mesh lies up to a cell above the ground, on which people place things.
-static bool holds(const float *min, const float *max, vec3 point, float cell_height) {
+static bool holds(float low, float high, float height, float cell_height) {
     float margin = 2 * cell_height;
-    return point.x > min[0] && point.x < max[0] && point.y > min[1] - margin && point.y < max[1] + margin &&
-           point.z > min[2] && point.z < max[2];
+    return height > low - margin && height < high + margin;
 }
 
 Tile MapGetTileAtLocation(const Map *map, vec3 location) {
@@ -133,8 +134,9 @@ Tile MapGetTileAtLocation(const Map *map, vec3 location) {
     vec3 point = map_from_world(location);
     for (auto [x, y, layer] : map_tiles_under(*map->tiles, point, point)) {
         const dtMeshTile *tile = map->tiles->mesh->getTileAt(x, y, layer);
-        if (!tile || !holds(tile->header->bmin, tile->header->bmax, point, params.cell_height)) continue;
-        Tile found = describe(*tile);
+        if (!tile) continue;
+        Tile found = describe(*map->tiles, *tile);
+        if (!holds(found.min.z, found.max.z, location.z, params.cell_height)) continue;
         found.vertex_count = tile->header->vertCount;
         found.polygon_count = tile->header->polyCount;
         found.walkable_height = params.walkable_height;
@@ -169,11 +171,11 @@ bool MapAddTile(Map *map, vec3 location) {
     const TileParams &params = map->tiles->params;
     vec3 point = map_from_world(location), way = (point - params.origin) / params.tile_size();
     if (!(MathMax(std::fabs(way.x), std::fabs(way.z)) < float(kMostColumns))) return false;
-    TileHeader tile = {int32_t(way.x), int32_t(way.z), 0};
+    TileHeader tile = {int32_t(std::floor(way.x)), int32_t(std::floor(way.z)), 0};
     std::vector<std::vector<uint8_t>> layers = scan(*map, tile.x, tile.y);
     for (size_t i = layers.size(); i-- > 0;) {
         auto *header = reinterpret_cast<const dtTileCacheLayerHeader *>(layers[i].data());
-        if (!holds(header->bmin, header->bmax, point, params.cell_height)) continue;
+        if (!holds(header->bmin[1], header->bmax[1], point.y, params.cell_height)) continue;
         tile.layer = int32_t(i);
         set_layer(map, tile, std::move(layers[i]));
         break;
@@ -216,6 +218,19 @@ template <class T> static T read(std::string_view *data) {
     return value;
 }
 
+// Whether every step from a cell leads to another one of the layer. Detour doesn't ask.
+static bool has_sound_steps(const dtTileCacheLayerHeader &header, const uint8_t *steps) {
+    static constexpr int kLeft = 1, kFront = 2, kRight = 4, kBack = 8;
+    for (int z = 0; z < header.height; ++z) {
+        for (int x = 0; x < header.width; ++x) {
+            int outside = (x == 0 ? kLeft : 0) | (x + 1 == header.width ? kRight : 0) | (z == 0 ? kBack : 0) |
+                          (z + 1 == header.height ? kFront : 0);
+            if (steps[x + z * header.width] & outside) return false;
+        }
+    }
+    return true;
+}
+
 static bool fits(const dtTileCacheLayerHeader &header, const TileParams &params,
                  const std::vector<uint8_t> &layer) {
     if (header.magic != DT_TILECACHE_MAGIC || header.version != DT_TILECACHE_VERSION) return false;
@@ -229,7 +244,8 @@ static bool fits(const dtTileCacheLayerHeader &header, const TileParams &params,
     size_t cells = size_t(3 * header.width) * header.height;
     std::vector<uint8_t> unpacked(cells);
     return fastlz_decompress(layer.data() + sizeof header, layer.size() - sizeof header, unpacked.data(),
-                             cells) == cells;
+                             cells) == cells &&
+           has_sound_steps(header, &unpacked[cells / 3 * 2]);
 }
 
 static const char *read_tiles(MapTiles *tiles, std::string_view data) {

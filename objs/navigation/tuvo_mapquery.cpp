@@ -6,6 +6,7 @@
 #include "objs/navigation/tuvo_zone.h"
 #include "objs/object/tuvo_scene.h"
 
+#include <DetourCommon.h>
 #include <algorithm>
 
 // A search with what the walker can do. Everything is null without a map or ground near the place.
@@ -225,12 +226,54 @@ vec4 MapGetNearestPoint(const Map *map, vec3 location) {
     return Vec3ToVec4(map_to_world(point), found);
 }
 
+// Points are drawn evenly from polygons that they may lie on. Detour draws a tile first, so it would favour
+// small ones, and it takes the whole of each polygon that a circle touches.
+struct DrawnGround {
+    dtPolyRef polygon;
+    int count; // of its corners
+    vec3 corners[DT_VERTS_PER_POLYGON];
+    float area; // with that of all before it
+};
+
+static void add_ground(const MapSearch &search, dtPolyRef ref, std::vector<DrawnGround> *ground) {
+    const dtMeshTile *tile = nullptr;
+    const dtPoly *polygon = nullptr;
+    search.tiles->mesh->getTileAndPolyByRefUnsafe(ref, &tile, &polygon);
+    if (search.is_connection(ref) || !(polygon->flags & search.filter.getIncludeFlags())) return;
+    DrawnGround drawn = {ref, polygon->vertCount, {}, ground->empty() ? 0 : ground->back().area};
+    for (int i = 0; i < drawn.count; ++i)
+        memcpy(&drawn.corners[i].x, &tile->verts[polygon->verts[i] * 3], sizeof(vec3));
+    drawn.area += map_get_area(*tile, *polygon);
+    ground->push_back(drawn);
+}
+
+template <class Items> static auto &draw_by_area(Items &items, float part) {
+    auto drawn = std::ranges::lower_bound(items, part * items.back().area, {}, &Items::value_type::area);
+    return drawn == items.end() ? items.back() : *drawn;
+}
+
+static vec3 place_on(const MapSearch &search, const DrawnGround &ground, vec3 point) {
+    search->getPolyHeight(ground.polygon, &point.x, &point.y);
+    return point;
+}
+
+static vec3 draw_from(const MapSearch &search, const std::vector<DrawnGround> &ground) {
+    const DrawnGround &drawn = draw_by_area(ground, MathRandomf());
+    float areas[DT_VERTS_PER_POLYGON], across = MathRandomf(), along = MathRandomf();
+    vec3 point;
+    dtRandomPointInConvexPoly(&drawn.corners[0].x, drawn.count, areas, across, along, &point.x);
+    return place_on(search, drawn, point);
+}
+
+// Draws until it has the points, or too often in vain. The draw gives a point or none.
 template <class Draw> static std::vector<vec3> draw_points(uint16_t count, Draw draw) {
+    static constexpr int kMostMisses = 5000;
     std::vector<vec3> points;
-    for (uint16_t i = 0; i < count; ++i) {
-        dtPolyRef polygon = 0;
-        vec3 point;
-        if (dtStatusSucceed(draw(&polygon, &point.x))) points.push_back(map_to_world(point));
+    for (int misses = 0; points.size() < count && misses < kMostMisses; ++misses) {
+        std::optional<vec3> point = draw();
+        if (!point) continue;
+        points.push_back(map_to_world(*point));
+        misses = -1;
     }
     return points;
 }
@@ -238,9 +281,28 @@ template <class Draw> static std::vector<vec3> draw_points(uint16_t count, Draw 
 std::vector<vec3> MapFindRandomPoints(const Map *map, int ability_mask, uint16_t count) {
     ProfilerZone zone("MapFindRandomPoints");
     MapSearch search(*map, ability_mask);
-    if (!search.tiles) return {};
-    return draw_points(count, [&](dtPolyRef *polygon, float *point) {
-        return search->findRandomPoint(&search.filter, MathRandomf, polygon, point);
+    struct DrawnTile {
+        const dtMeshTile *tile;
+        float own, area; // the second with that of all before it
+    };
+    std::vector<DrawnTile> tiles;
+    for (int i = 0; search.tiles && i < search.tiles->mesh->getMaxTiles(); ++i) {
+        const dtMeshTile *tile = std::as_const(*search.tiles->mesh).getTile(i);
+        if (!tile->header) continue;
+        float own = search.tiles->areas[size_t(i)];
+        tiles.push_back({tile, own, own + (tiles.empty() ? 0 : tiles.back().area)});
+    }
+    if (tiles.empty()) return {};
+    std::vector<DrawnGround> ground;
+    return draw_points(count, [&]() -> std::optional<vec3> {
+        const DrawnTile &tile = draw_by_area(tiles, MathRandomf());
+        ground.clear();
+        dtPolyRef first = search.tiles->mesh->getPolyRefBase(tile.tile);
+        for (int i = 0; i < tile.tile->header->polyCount; ++i)
+            add_ground(search, first | uint32_t(i), &ground);
+        // What the walker can't use of the tile counts as a miss.
+        if (ground.empty() || MathRandomf() * tile.own > ground.back().area) return {};
+        return draw_from(search, ground);
     });
 }
 
@@ -251,8 +313,25 @@ std::vector<vec3> MapFindRandomPointsAround(const Map *map, vec3 center, float r
     vec3 place = map_from_world(center);
     dtPolyRef first = search.find(place);
     if (!first || !(radius > 0)) return {};
-    return draw_points(count, [&](dtPolyRef *polygon, float *point) {
-        return search->findRandomPointAroundCircle(first, &place.x, radius, &search.filter, MathRandomf,
-                                                   polygon, point);
+    static dtPolyRef near[kSearchNodes];
+    int near_count = 0;
+    search->findPolysAroundCircle(first, &place.x, radius, &search.filter, near, nullptr, nullptr,
+                                  &near_count, kSearchNodes);
+    std::vector<DrawnGround> ground;
+    for (dtPolyRef ref : std::span(near, size_t(near_count))) add_ground(search, ref, &ground);
+    if (ground.empty()) return {};
+    // From the smaller of the two, so that few draws miss the other.
+    bool is_wide = 4 * radius * radius > ground.back().area;
+    return draw_points(count, [&]() -> std::optional<vec3> {
+        vec3 offset = {MathRandomf() * 2 - 1, 0, MathRandomf() * 2 - 1}, point = place + offset * radius;
+        if (is_wide) point = draw_from(search, ground);
+        vec2 way = {point.x - place.x, point.z - place.z};
+        if (VecMagnitude(way) > radius) return {};
+        if (is_wide) return point;
+        for (const DrawnGround &drawn : ground) {
+            if (dtPointInPolygon(&point.x, &drawn.corners[0].x, drawn.count))
+                return place_on(search, drawn, point);
+        }
+        return {};
     });
 }

@@ -6,6 +6,7 @@
 #include "objs/navigation/tuvo_connection.h"
 #include "objs/navigation/tuvo_zone.h"
 
+#include <DetourCommon.h>
 #include <DetourNavMeshBuilder.h>
 #include <DetourTileCacheBuilder.h>
 #include <Recast.h>
@@ -96,13 +97,13 @@ static bool is_inside(std::span<const vec3> outline, float x, float z) {
     return inside;
 }
 
-// The first zone of the list counts where several overlap.
+// The first zone of the list counts where several overlap. The mesh lies up to a cell above the ground.
 static void draw_zones(const Map &map, const TileParams &params, const dtTileCacheLayerHeader &header,
                        const uint8_t *heights, uint8_t *areas) {
     const float *corner = header.bmin;
     float bottom = corner[1] - header.hmin * params.cell_height;
     auto cell = [](float distance, float size) {
-        return NumberToInt(MathClamp(distance / size, -1e6f, 1e6f)); // toward zero
+        return int(std::fmin(std::fmax(distance / size, -1e6f), 1e6f)); // toward zero, and no NaN
     };
     auto draw = [&](const Sector &sector, uint8_t type) {
         int low = cell(sector.min.y - bottom, params.cell_height) - header.hmin;
@@ -114,7 +115,7 @@ static void draw_zones(const Map &map, const TileParams &params, const dtTileCac
         for (int z = back; z <= front; ++z) {
             for (int x = left; x <= right; ++x) {
                 int i = x + z * header.width;
-                if (!areas[i] || heights[i] < low || heights[i] > high) continue;
+                if (!areas[i] || heights[i] < low || heights[i] > high + 1) continue;
                 if (is_inside(sector.points, corner[0] + (float(x) + 0.5f) * params.cell_size,
                               corner[2] + (float(z) + 0.5f) * params.cell_size))
                     areas[i] = type;
@@ -408,8 +409,8 @@ static ToldConnections tell_connections(const Map &map, const dtTileCacheLayer &
     vec3 afar = {header.bmin[0] - map.tiles->params.tile_size(), middle.y, middle.z};
     for (size_t i = map.connections.count; i-- > 0;) {
         const Connection &connection = *map.connections[i];
-        if (connection.state == 1) continue;
         vec3 start = map_from_world(connection.start_point), end = map_from_world(connection.end_point);
+        if (connection.state == 1 || !std::isfinite(VecSum(start) + VecSum(end))) continue;
         bool starts = touches(header, start, connection.radius);
         if (!starts && !touches(header, end, connection.radius)) continue;
         told.add(connection, afar, middle);
@@ -523,6 +524,14 @@ static void link_connection(MapTiles *tiles, const Connection &connection) {
     }
 }
 
+float map_get_area(const dtMeshTile &tile, const dtPoly &polygon) {
+    auto corner = [&](int i) { return &tile.verts[polygon.verts[i] * 3]; };
+    float area = 0;
+    for (int i = 2; i < polygon.vertCount; ++i)
+        area += dtTriArea2D(corner(0), corner(i - 1), corner(i)) * 0.5f;
+    return area;
+}
+
 struct MeshParts {
     dtTileCacheContourSet *contours = dtAllocTileCacheContourSet(&memory);
     dtTileCachePolyMesh *polygons = dtAllocTileCachePolyMesh(&memory);
@@ -532,6 +541,53 @@ struct MeshParts {
         dtFreeTileCachePolyMesh(&memory, polygons);
     }
 };
+
+// The heights between the corners of the polygons. Null when the map does without.
+static Freed<rcPolyMeshDetail, rcFreePolyMeshDetail> build_detail(const Map &map, const TileParams &params,
+                                                                  const dtTileCacheLayer &cells,
+                                                                  const dtTileCachePolyMesh &polygons) {
+    if (!(map.detail_sample_dist >= 0.9f)) return nullptr;
+    const dtTileCacheLayerHeader &header = *cells.header;
+    size_t count = size_t(header.width) * header.height;
+    std::vector<rcCompactCell> columns(count);
+    std::vector<rcCompactSpan> spans(count);
+    for (size_t i = 0; i < count; ++i) {
+        columns[i] = {uint32_t(i), cells.areas[i] != 0};
+        spans[i].y = cells.heights[i];
+        spans[i].reg = 1;
+        for (int side = 0; side < 4; ++side)
+            rcSetCon(spans[i], side, cells.cons[i] & 1 << side ? 0 : RC_NOT_CONNECTED);
+    }
+    std::vector<uint16_t> regions(size_t(polygons.npolys), 1);
+
+    rcCompactHeightfield field;
+    rcPolyMesh mesh;
+    field.width = header.width;
+    field.height = header.height;
+    field.cs = mesh.cs = params.cell_size;
+    field.ch = mesh.ch = params.cell_height;
+    field.cells = columns.data();
+    field.spans = spans.data();
+    mesh.verts = polygons.verts;
+    mesh.polys = polygons.polys;
+    mesh.regs = regions.data();
+    mesh.areas = polygons.areas;
+    mesh.nverts = polygons.nverts;
+    mesh.npolys = polygons.npolys;
+    mesh.nvp = DT_VERTS_PER_POLYGON;
+    memcpy(mesh.bmin, header.bmin, sizeof mesh.bmin);
+    mesh.bmin[1] -= params.cell_height; // which Recast adds
+    mesh.maxEdgeError = params.max_simplification_error;
+    rcContext context(false);
+    Freed<rcPolyMeshDetail, rcFreePolyMeshDetail> detail(rcAllocPolyMeshDetail());
+    bool is_built = rcBuildPolyMeshDetail(&context, mesh, field, map.detail_sample_dist * params.cell_size,
+                                          map.detail_sample_max_error * params.cell_height, *detail);
+    field.cells = nullptr; // they would free what isn't theirs
+    field.spans = nullptr;
+    mesh.verts = mesh.polys = mesh.regs = nullptr;
+    mesh.areas = nullptr;
+    return is_built ? std::move(detail) : nullptr;
+}
 
 // Gives why the tile stays as it was, or null.
 static const char *build_mesh(Map *map, const TileHeader &tile, const TileLayer &layer) {
@@ -559,6 +615,10 @@ static const char *build_mesh(Map *map, const TileHeader &tile, const TileLayer 
         if (polygons.areas[i] >= kAreaCount) polygons.areas[i] = 0; // has no cost of its own
     }
     ToldConnections told = tell_connections(*map, *cells);
+    auto detail = build_detail(*map, params, *cells, polygons);
+    // Detour's trees look for what lies above or below a tile at the edge of its box: no ground may be there.
+    int room = int(std::ceil(MathMin(2 * params.cell_size / params.cell_height, 30000))) + 1;
+    for (int i = 0; i < polygons.nverts; ++i) polygons.verts[i * 3 + 1] += uint16_t(room);
     const dtTileCacheLayerHeader &header = *cells->header;
     dtNavMeshCreateParams creation = {};
     creation.verts = polygons.verts;
@@ -580,22 +640,37 @@ static const char *build_mesh(Map *map, const TileHeader &tile, const TileLayer 
     creation.tileLayer = tile.layer;
     memcpy(creation.bmin, header.bmin, sizeof header.bmin);
     memcpy(creation.bmax, header.bmax, sizeof header.bmax);
+    creation.bmin[1] -= float(room) * params.cell_height;
+    creation.bmax[1] += float(room) * params.cell_height;
+    if (detail) {
+        creation.detailMeshes = detail->meshes;
+        creation.detailVerts = detail->verts;
+        creation.detailVertsCount = detail->nverts;
+        creation.detailTris = detail->tris;
+        creation.detailTriCount = detail->ntris;
+    }
     creation.walkableHeight = params.walkable_height * params.cell_height;
     creation.walkableRadius = params.walkable_radius * params.cell_size;
     // Edges of neighbouring tiles meet when they are no more than this apart. They are rounded to cells.
     creation.walkableClimb = float(climb + 1) * params.cell_height;
     creation.cs = params.cell_size;
     creation.ch = params.cell_height;
-    creation.buildBvTree = map->flags & fBuildBVH;
+    creation.buildBvTree = detail || map->flags & fBuildBVH; // only the trees know of heights in between
 
     uint8_t *data = nullptr;
     int size = 0;
     if (!dtCreateNavMeshData(&creation, &data, &size)) return kTooRugged;
     map_remove_tile(tiles, tile);
-    if (dtStatusFailed(tiles->mesh->addTile(data, size, DT_TILE_FREE_DATA, 0, nullptr))) {
+    dtTileRef ref = 0;
+    if (dtStatusFailed(tiles->mesh->addTile(data, size, DT_TILE_FREE_DATA, 0, &ref))) {
         dtFree(data);
         return "found no room in the mesh: build the map again";
     }
+    uint32_t number = tiles->mesh->decodePolyIdTile(ref);
+    const dtMeshTile &built = *mesh_tile(*tiles->mesh, number);
+    tiles->areas[number] = 0;
+    for (const dtPoly &polygon : std::span(built.polys, size_t(polygons.npolys)))
+        tiles->areas[number] += map_get_area(built, polygon);
     for (const Connection *connection : map->connections) {
         if (touches(header, map_from_world(connection->start_point), connection->radius) ||
             touches(header, map_from_world(connection->end_point), connection->radius))
@@ -633,6 +708,7 @@ bool map_make_mesh(Map *map) {
     tiles->joined.clear();
     tiles->waiting.clear();
     tiles->mesh->init(&params);
+    tiles->areas.assign(size_t(params.maxTiles), 0);
     tiles->query = std::make_unique<dtNavMeshQuery>();
     tiles->query->init(tiles->mesh.get(), kSearchNodes);
     for (auto &[tile, layer] : tiles->layers) build_tile(map, tile, &layer);

@@ -52,6 +52,7 @@ struct MapTiles {
     std::unique_ptr<dtNavMesh> mesh;
     std::unique_ptr<dtNavMeshQuery> query;
     std::vector<std::pair<uint32_t, uint32_t>> joined; // tiles of the mesh with links of ours
+    std::vector<float> areas;                          // of the ground of each of the mesh's tiles, by number
     uint32_t column_count = 0;
 };
 
@@ -69,6 +70,7 @@ void map_set_layer(MapTiles *tiles, const TileHeader &tile, std::vector<uint8_t>
 bool map_make_mesh(Map *map); // of all tiles. False when there are too many.
 void map_build_tiles(Map *map, const std::vector<TileHeader> &changed);
 bool map_remove_tile(MapTiles *tiles, const TileHeader &tile); // from the mesh
+float map_get_area(const dtMeshTile &tile, const dtPoly &polygon);
 
 // The layers of all columns under a box, whatever their height.
 std::vector<TileHeader> map_tiles_under(const MapTiles &tiles, vec3 min, vec3 max);

@@ -1,5 +1,6 @@
 #include "objs/navigation/tuvo_navigation.h"
 
+#include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_rename.h"
 #include "objs/bind/tuvo_bind.h"
@@ -107,7 +108,11 @@ Ability *NavigationAddAbility(Navigation *navigation, const char *text, int cap)
     int32_t own = cap == -1 ? ListFreeBit(navigation->abilities) : cap;
     Ability *ability =
         ListAddNamed(&navigation->abilities, text, &Ability::navigation, navigation, RefFree<Ability>);
-    if (ability) ability->cap = own;
+    if (!ability) return nullptr;
+    ability->cap = own;
+    if (cap == -1 && !uint16_t(own))
+        LogPrint("Ability \"%s\" is of no use: ground and ways know 16 at most. Remove one.\n",
+                 ability->name);
     return ability;
 }
 

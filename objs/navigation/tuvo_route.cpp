@@ -81,6 +81,8 @@ bool RouteBuildPath(Route *route) {
     ProfilerZone zone("RouteBuildPath");
     vec3 start = mat4_get_loc(route->object->model_matrix);
     pathfinding->distance = VecDistance(start, pathfinding->end_point);
+    pathfinding->planned_start = start;
+    pathfinding->planned_end = pathfinding->end_point;
     pathfinding->map_path =
         MapGetPath(map, start, pathfinding->end_point, pathfinding->ability_mask, pathfinding->max_points,
                    MapPathOption(pathfinding->option), pathfinding->flags & fStitchPath);
@@ -119,8 +121,9 @@ void RouteUpdateBounds(Route *route, Object *object) {
     const Object *target =
         pathfinding->target && object->scene ? SceneFindObject(*object->scene, pathfinding->target) : nullptr;
     if (target) pathfinding->end_point = mat4_get_loc(target->model_matrix);
-    float distance = VecDistance(mat4_get_loc(object->model_matrix), pathfinding->end_point);
-    if (distance != pathfinding->distance) RouteBuildPath(route);
+    vec3 start = mat4_get_loc(object->model_matrix), end = pathfinding->end_point;
+    bool both_moved = start != pathfinding->planned_start && end != pathfinding->planned_end;
+    if (both_moved || VecDistance(start, end) != pathfinding->distance) RouteBuildPath(route);
     if (!pathfinding->map_path.point_count) return ObjectSetScaleBox(object);
     if (std::exchange(pathfinding->has_bounds, true)) return;
     uint16_t samples = uint16_t(4 * pathfinding->map_path.point_count);

@@ -1,6 +1,6 @@
 // A line through the world that other objects follow: a path asset that stands where the route's object does,
 // or the way from there to an end point, planned on a map. That is planned anew when either end comes nearer
-// or goes farther, and when the map changes.
+// or goes farther, when both move, and when the map changes.
 #pragma once
 
 #include "objs/curve/tuvo_curve.h"
@@ -29,6 +29,7 @@ struct Pathfinding {
     int32_t option = kStandard;
     int32_t flags = 0;
     float distance = 0; // from the object to the end point, as the crow flies, when the way was planned
+    vec3 planned_start, planned_end; // where these were then
     MapPath map_path;
     Curve curves[3];      // of the way's x, y and z, over the fraction of its length
     uint8_t fps = 0;      // how often a second changes of the map count at most; 0 for always

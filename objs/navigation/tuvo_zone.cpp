@@ -202,7 +202,8 @@ bool ZoneBuildSector(Zone *zone, uint8_t index) {
     if (tiles) {
         for (const TileHeader &tile : map_tiles_under(*tiles, sector->min, sector->max)) {
             auto [low, high] = map_tile_heights(*tiles, tile);
-            if (sector->min.y > high || sector->max.y < low) continue;
+            float margin = 1.01f * tiles->params.cell_height; // the mesh lies up to a cell above the ground
+            if (sector->min.y > high + margin || sector->max.y < low - margin) continue;
             sector->tiles.push_back(tile);
             if (std::ranges::find(changed, tile) == changed.end()) changed.push_back(tile);
         }

@@ -82,8 +82,7 @@ static bool ask_world(Ray *ray, vec3 start, vec3 end) {
 static bool ask_map(Ray *ray, vec3 start, vec3 end) {
     const MapRayConfig &config = ray->config.map;
     const Map *map = NavigationFindMap(ray->object->scene, config.navigation_map);
-    if (!map) return false;
-    ray->result.map = MapRaycast(map, start, end, config.cull_face);
+    ray->result.map = map ? MapRaycast(map, start, end, config.cull_face) : MapRay();
     return ray->result.map.hit;
 }
 

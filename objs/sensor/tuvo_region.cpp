@@ -61,6 +61,8 @@ static bool holds(const Region &region, vec3 place, float margin) {
         return VecMagnitude(offset) <= shape.sphere.radius - margin * shape.sphere.margin;
     float height = shape.cylinder.height - margin * shape.cylinder.margin.x;
     float radius = shape.cylinder.radius - margin * shape.cylinder.margin.y;
+    bool is_too_deep = height * shape.cylinder.height < 0 || radius * shape.cylinder.radius < 0;
+    if (is_too_deep) return false;
     return 2 * std::fabs(offset.z) <= std::fabs(height) &&
            offset.x * offset.x + offset.y * offset.y <= radius * radius;
 }
