@@ -83,17 +83,19 @@ TEST_F(StaticMeshTest, MaterialsBelongToALevelAndALayer) {
     EXPECT_EQ(links("11"), 3u);
     EXPECT_EQ(links("12"), 1u);
     EXPECT_EQ(links("1"), 1u);
-    EXPECT_EQ(text(), "msh:AddLOD()\n"
-                      "msh:SetDistance(0,0.000000)\n"
-                      "msh:SetMesh(0,Lib:GetMesh(1))\n"
-                      "msh:SetMaterial(0,1,0,Lib:GetMaterial(12))\n"
-                      "msh:AddLOD()\n"
-                      "msh:SetDistance(1,0.000000)\n"
-                      "msh:SetMesh(1,Lib:GetMesh(2))\n"
-                      "msh:SetMaterial(1,1,1,Lib:GetMaterial(11))\n"
-                      "msh:SetMaterial(1,2,1,Lib:GetMaterial(11))\n" // layer 4 doesn't draw the object
-                      "msh:SetBase(1)\n"
-                      "msh.lod_method=0\n");
+    EXPECT_EQ(text(),
+              "msh:AddLOD()\n"
+              "msh:SetDistance(0,0.000000)\n"
+              "msh:SetMesh(0,Lib:GetMesh(1))\n"
+              "msh:SetMaterial(0,1,0,Lib:GetMaterial(12))\n"
+              "msh:AddLOD()\n"
+              "msh:SetDistance(1,0.000000)\n"
+              "msh:SetMesh(1,Lib:GetMesh(2))\n"
+              "msh:SetMaterial(1,1,1,Lib:GetMaterial(11))\n"
+              "msh:SetMaterial(1,4,1,Lib:GetMaterial(11))\n" // though layer 4 doesn't draw the object yet
+              "msh:SetMaterial(1,2,1,Lib:GetMaterial(11))\n"
+              "msh:SetBase(1)\n"
+              "msh.lod_method=0\n");
 
     std::string before = text();
     run("msh:RemoveLOD(-1)");

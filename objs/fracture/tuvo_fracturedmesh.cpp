@@ -444,8 +444,7 @@ void FracturedMeshWriteLua(const FracturedMesh *mesh, LuaText *text) {
         LuaTextPrint(text, "msh:SetFracture(Lib:GetFracture(%u))\n", uid);
     const Mesh *shell = get_shell(*mesh);
     size_t lods = is_shell_missing(*mesh) ? UINT8_MAX + 1 : shell ? shell->geometry.lods.size() : 0;
-    for (size_t lod = 0; lod < lods; ++lod)
-        MaterialSlotsWriteLua(mesh->material_slots, uint16_t(lod), mesh->object->renderlayer_mask, text);
+    for (size_t lod = 0; lod < lods; ++lod) MaterialSlotsWriteLua(mesh->material_slots, uint16_t(lod), text);
     LuaTextLocal(text, "cfg", "msh.config");
     ScriptSave(text, "cfg", &mesh->config);
     for (const CoreMaterial &core : mesh->config.corematerials) {

@@ -8,6 +8,7 @@
 #include "objs/lvm/tuvo_lvm.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
@@ -360,7 +361,11 @@ void AssetRename(Asset *asset, const char *text) {
 // The text goes first: without it the side files are nothing, and none of them is missing to it.
 bool lib_remove_asset(Asset *asset) {
     if (asset->links || asset->flags & kAssetLoading || !lib_is_writable()) return false;
-    remove(AssetFileName(*asset).c_str());
+    std::string file = AssetFileName(*asset);
+    if (remove(file.c_str()) != 0 && errno != ENOENT) {
+        report(file, "can't be removed: is the folder write-protected?");
+        return false;
+    }
     bool shared = shares_parts(*asset);
     for (const char *const *part = asset_kind(*asset).parts; *part && !shared; ++part) {
         remove(AssetPartFileName(*asset, *part).c_str());

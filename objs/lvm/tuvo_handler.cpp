@@ -56,8 +56,11 @@ static bool is_heard(const Handler &handler, int event) {
     return false;
 }
 
+// A script may update its owner in an event that updates raise. That one isn't raised again meanwhile.
+static constexpr uint16_t kOfUpdates = 1 << kOnCreate | 1 << kOnUpdate;
+
 bool HandlerCanDispatchEvent(Handler *handler, int event) {
-    if (ldb.lvmthread || handler->hold || !is_event(event)) return false;
+    if (ldb.lvmthread || handler->hold || !is_event(event) || has_bit(handler->updates, event)) return false;
     if (!std::exchange(handler->knows_events, true)) handler->events = heard_events(*handler);
     if (has_bit(handler->events, event) && is_heard(*handler, event)) return true;
     for (const EventCallback *callback : handler->callbacks) {
@@ -245,6 +248,7 @@ static void run_event(LvmThread *thread, int event) {
 void HandlerDispatchEvent(Handler *handler, int event) {
     if (!is_event(event)) return;
     EventScope scope(event);
+    Holding updates(&handler->updates, handler->updates | (kOfUpdates & uint64_t(1) << event));
     call_callbacks(handler, event);
     ListWalk walk(&handler->lvmthreads);
     while (LvmThread *thread = walk.next()) {

@@ -7,6 +7,7 @@
 #include "objs/base/tuvo_utils.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/bind/tuvo_fault.h"
+#include "objs/bind/tuvo_refuse.h"
 #include "objs/lvm/tuvo_chunk.h"
 #include "objs/lvm/tuvo_handler.h"
 #include "objs/lvm/tuvo_hook.h"
@@ -112,8 +113,9 @@ static void lvm_report_native_fault(lua_State *L, LvmThread *thread, const char 
 
 static lua_State *state_of(LvmThread *thread) { return thread ? thread->state : lvm->state; }
 
-bool LvmCompile(const char *text, const char *name, bool strip, Stream *stream) {
+bool LvmCompile(const char *text, const char *name, bool strip, Stream *stream, const char *script) {
     if (ChunkLoad(lvm->state, text, name) != 0) {
+        if (script) LogPrint("The script \"%s.scr\" doesn't compile:\n", script);
         lvm_report_error(lvm->state, nullptr, name);
         return false;
     }
@@ -236,6 +238,9 @@ static lua_CFunction end_process;
 // An error that no script catches.
 static int on_panic(lua_State *L) {
     handler_tell_failure(lvm->running_thread);
+    const char *message = lua_tostring(L, -1);
+    if (message && message == script_refusal.message && script_refusal.chunk != "main")
+        LogPrint("The file \"%s\" fails:\n", script_refusal.chunk.c_str());
     return end_process(L);
 }
 

@@ -29,8 +29,9 @@ void LvmInit(std::span<const ScriptModule *const> modules);
 void LvmExit();
 void LvmCollectGarbage(); // once a frame; works on a collection when one is due
 
-// Compiles text into a binary chunk that replaces the stream's content. False after reporting an error.
-bool LvmCompile(const char *text, const char *name, bool strip, Stream *stream);
+// Compiles text into a binary chunk that replaces the stream's content. False after reporting an error; the
+// log tells first which script has it.
+bool LvmCompile(const char *text, const char *name, bool strip, Stream *stream, const char *script = nullptr);
 
 inline constexpr int kLvmCompleted = -1;
 

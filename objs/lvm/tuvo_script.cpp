@@ -111,7 +111,8 @@ static void take_globals(Script *script, LvmThread *thread, List<Variable> *old)
 }
 
 bool ScriptBuild(Script *script) {
-    if (!LvmCompile(StreamView(script->source).data(), "main", false, &script->binary)) return false;
+    const char *name = script->asset ? script->asset->name : nullptr;
+    if (!LvmCompile(StreamView(script->source).data(), "main", false, &script->binary, name)) return false;
     const char *exempt = lvm_event_chunks[kOnIgnoreNotResponding].text;
     bool is_exempt = StreamView(script->source).find(exempt) != std::string_view::npos;
     script->event_mask = uint64_t(is_exempt) << kOnIgnoreNotResponding;

@@ -1,5 +1,6 @@
 #include "objs/mesh/tuvo_blend.h"
 
+#include <algorithm>
 #include <cassert>
 
 // Changes one attribute of all vertices. The mixture gets it as it is, as the target has it and as it was.
@@ -58,7 +59,9 @@ void GeometryBlend(Geometry *geometry, const Geometry &goal, uint32_t options, f
 bool GeometryDrape(Geometry *geometry, std::span<const DrapedPoint> points) {
     std::span ranges = SideDataItems<HullPoint>(geometry->convex_hull.ranges);
     std::span vertices = SideDataItems<uint32_t>(geometry->convex_hull.indices);
-    if (ranges.size() != points.size()) return false;
+    uint32_t count = GeometryGetVertexCount(*geometry);
+    auto is_there = [=](uint32_t vertex) { return vertex < count; };
+    if (ranges.size() != points.size() || !std::ranges::all_of(vertices, is_there)) return false;
     const VertexAttribute *normal = VertexConfigFind(geometry->vertexconfig, kNormalLocation);
     size_t stride = geometry->vertexconfig.stride;
     for (size_t i = 0; i < points.size(); ++i) {

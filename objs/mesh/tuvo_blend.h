@@ -25,5 +25,5 @@ void GeometryBlend(Geometry *geometry, const Geometry &goal, uint32_t options, f
 struct DrapedPoint {
     vec3 place, normal;
 };
-// False, and nothing happens, when the hull has other points.
+// False, and nothing happens, when the hull has other points, or vertices that the geometry has no more.
 bool GeometryDrape(Geometry *geometry, std::span<const DrapedPoint> points);

@@ -83,8 +83,7 @@ void DeformedMeshTakeMaterials(DeformedMesh *mesh, const MaterialSlots &others) 
 
 void DeformedMeshWriteMaterials(const DeformedMesh &mesh, LuaText *text) {
     int count = mesh.mesh.missing ? UINT8_MAX + 1 : DeformedMeshCountLODs(&mesh);
-    for (int lod = 0; lod < count; ++lod)
-        MaterialSlotsWriteLua(mesh.material_slots, uint16_t(lod), mesh.object->renderlayer_mask, text);
+    for (int lod = 0; lod < count; ++lod) MaterialSlotsWriteLua(mesh.material_slots, uint16_t(lod), text);
 }
 
 void DeformedMeshSetBounds(Object *object, LocalBounds shape) {

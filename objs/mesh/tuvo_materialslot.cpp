@@ -51,10 +51,9 @@ void MaterialSlotsFit(MaterialSlots *slots, size_t primitive_count) {
     if (!slots->empty() && slots->front().materials.size() != primitive_count) slots->clear();
 }
 
-void MaterialSlotsWriteLua(const MaterialSlots &slots, uint16_t lod, uint32_t renderlayer_mask,
-                           LuaText *text) {
+void MaterialSlotsWriteLua(const MaterialSlots &slots, uint16_t lod, LuaText *text) {
     for (const MaterialSlot &slot : slots) {
-        if (slot.lod != lod || !(slot.key & renderlayer_mask)) continue;
+        if (slot.lod != lod) continue;
         for (size_t i = 0; i < slot.materials.size(); ++i) {
             uint32_t uid = slot.materials[i].uid();
             if (!uid) continue;

@@ -26,8 +26,6 @@ bool MaterialSlotsSet(MaterialSlots *slots, uint16_t lod, uint32_t key, uint16_t
 bool MaterialSlotsCopy(MaterialSlots *slots, uint16_t lod, uint32_t from, uint32_t to, size_t longest);
 // Gives the level all materials of another object's list, whichever level they are for there.
 void MaterialSlotsAdd(MaterialSlots *slots, uint16_t lod, const MaterialSlots &others, size_t longest);
-// For the mesh in "msh", those of the render layers in the mask.
-void MaterialSlotsWriteLua(const MaterialSlots &slots, uint16_t lod, uint32_t renderlayer_mask,
-                           LuaText *text);
+void MaterialSlotsWriteLua(const MaterialSlots &slots, uint16_t lod, LuaText *text); // for the mesh in "msh"
 // Lets go of materials that were chosen for a mesh with other primitives, or with none.
 void MaterialSlotsFit(MaterialSlots *slots, size_t primitive_count);

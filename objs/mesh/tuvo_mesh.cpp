@@ -1,5 +1,6 @@
 #include "objs/mesh/tuvo_mesh.h"
 
+#include "objs/base/tuvo_log.h"
 #include "objs/camera/tuvo_camera.h"
 #include "objs/gfx/tuvo_gfx.h"
 #include "objs/lib/tuvo_lib.h"
@@ -41,6 +42,14 @@ static void release(const Geometry &geometry, SideData *block) {
         SideDataRelease(block);
 }
 
+static void report_missing(const Geometry &geometry) {
+    if (!geometry.asset || !geometry.vertexconfig.stride || geometry.flags & fResident) return;
+    bool is_stored = lib_file_exists(AssetFileName(*geometry.asset).c_str());
+    if (is_stored && !lib_file_exists(AssetPartFileName(*geometry.asset, "vertex").c_str()))
+        LogPrint("The mesh \"%s\" can't be drawn: its \".vertex\" file is missing. Export it again.\n",
+                 geometry.asset->name);
+}
+
 // Missing data is uploaded as zeros: it draws nothing, and OpenGL reads nothing that isn't there.
 static void mesh_build_vertex_buffer(Mesh *mesh) {
     if (mesh->vertex_buffer) {
@@ -51,6 +60,7 @@ static void mesh_build_vertex_buffer(Mesh *mesh) {
     std::string_view vertices = geometry_need_vertices(geometry, false);
     std::string zeros;
     if (vertices.empty()) {
+        report_missing(*geometry);
         zeros.resize(std::max(geometry->packed.size, geometry->vertexconfig.stride));
         vertices = zeros;
     }

@@ -115,7 +115,7 @@ void StaticMeshWriteLua(const StaticMesh *mesh, LuaText *text) {
         uint32_t uid = lod.mesh.uid();
         if (!uid) continue;
         LuaTextPrint(text, "msh:SetMesh(%d,Lib:GetMesh(%u))\n", i, uid);
-        MaterialSlotsWriteLua(lod.material_slots, uint16_t(i), mesh->object->renderlayer_mask, text);
+        MaterialSlotsWriteLua(lod.material_slots, uint16_t(i), text);
     }
     if (!mesh->lods.empty()) LuaTextPrint(text, "msh:SetBase(%d)\n", mesh->lod_base);
     ScriptSave(text, "msh", mesh);

@@ -484,12 +484,23 @@ static bool has_link(const dtMeshTile &tile, const dtPoly &polygon, int edge) {
     return link != DT_NULL_LINK;
 }
 
+// Where ends look for ground, as far as there are tiles: Detour visits every place for one in that box.
+static vec3 get_extent(const MapTiles &tiles, vec3 point, float radius) {
+    vec3 side = {radius, 0, radius}, extent = {0, kReach, 0};
+    float size = tiles.params.tile_size();
+    for (const TileHeader &tile : map_tiles_under(tiles, point - side, point + side)) {
+        vec3 corner = tiles.params.origin + vec3{float(tile.x), 0, float(tile.y)} * size - point;
+        extent = VecMax(extent, VecMax(vec3{size, 0, size} + corner, -corner));
+    }
+    return VecMin(extent, {radius, kReach, radius});
+}
+
 // Detour joins an end only to ground a step above or below it, in a neighbouring tile.
 static void link_end(MapTiles *tiles, const Connection &connection, dtMeshTile *tile, dtPoly *polygon,
                      dtPolyRef ref, uint8_t end) {
     if (has_link(*tile, *polygon, end)) return;
     vec3 point = map_from_world(end ? connection.end_point : connection.start_point), ground;
-    vec3 extent = {connection.radius, kReach, connection.radius};
+    vec3 extent = get_extent(*tiles, point, connection.radius);
     dtQueryFilter all;
     dtPolyRef found = 0;
     tiles->query->findNearestPoly(&point.x, &extent.x, &all, &found, &ground.x);

@@ -10,8 +10,10 @@
 
 #include <algorithm>
 
+ParticleOrigins particle_origins;
+
 ParticleSystem *ParticleSystemNew(Object *object, int type) {
-    ParticleSystem *system = new ParticleSystem{.object = object};
+    ParticleSystem *system = new ParticleSystem{.object = object, .origins = particle_origins};
     ParticleSystemSetSystemType(system, SystemType(type));
     return system;
 }
@@ -302,7 +304,6 @@ void ParticleSystemWriteLua(const ParticleSystem *system, LuaText *text) {
     if (!uid) return;
     LuaTextPrint(text, "psy:SetParticleNetwork(Lib:GetParticleNetwork(%u))\n", uid);
     for (const MaterialSlot &slot : system->material_slots) {
-        if (!(slot.key & system->object->renderlayer_mask)) continue;
         for (size_t i = 0; i < slot.materials.size(); ++i) {
             uint32_t material = slot.materials[i].uid();
             if (material)

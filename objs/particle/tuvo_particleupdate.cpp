@@ -4,10 +4,11 @@
 // counts from the next step.
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
+#include "objs/base/tuvo_scope.h"
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
-#include "objs/particle/tuvo_particlenetwork.h"
+#include "objs/particle/tuvo_particlesystem.h"
 
 #include <algorithm>
 
@@ -98,6 +99,11 @@ uint32_t ParticlePassRun(ParticlePass *pass, ParticlePhase phase) {
 // Particles made of matter each carry a copy of the entity. It stays with the slot. Its scripts may do
 // anything.
 static void add_objects(const ParticlePass &pass) {
+    const ParticleSystem *system = ObjectGetData<ParticleSystem>(pass.object);
+    if (!system || std::ranges::count(system->origins, pass.particles->entity.record)) return;
+    ParticleOrigins origins = system->origins;
+    origins.push_back(pass.particles->entity.record);
+    Holding made_now(&particle_origins, origins);
     mat4 place = mat4_set_loc(mat4_identity(), mat4_get_loc(pass.matrix));
     for (uint32_t slot : SlotList(pass.particles->slots)) {
         const Entity *entity = pass.particles->entity;

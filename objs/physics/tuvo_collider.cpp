@@ -312,8 +312,11 @@ bool ColliderSetMesh(Collider *collider, Mesh *mesh) {
 
 bool ColliderSetPhysicMaterial(Collider *collider, uint16_t index, PhysicMaterial *physicmaterial) {
     bool has_slots = collider->data.type == kTriangleMesh;
-    if (has_slots && (!collider->data.trianglemesh.mesh || index >= collider->physicmaterials.size()))
-        return false;
+    const AssetUse<Mesh> &mesh = collider->data.trianglemesh.mesh;
+    if (has_slots && mesh.missing && index >= collider->physicmaterials.size())
+        collider->physicmaterials.resize(index + size_t(1)); // nobody knows how many it had
+    bool has_mesh = mesh || mesh.missing;
+    if (has_slots && (!has_mesh || index >= collider->physicmaterials.size())) return false;
     collider->physicmaterials[has_slots ? index : 0] = physicmaterial;
     return true;
 }

@@ -33,6 +33,11 @@ SoundDecoder::SoundDecoder(Stream *stream) : stream(stream) {
 
 SoundDecoder::~SoundDecoder() { ov_clear(&file); }
 
+// Once libvorbis has refused to decode a damaged sound, it divides by zero when it is asked again.
+static void close_refused(SoundDecoder *decoder, long result) {
+    if (result == OV_EBADLINK) ov_clear(&decoder->file);
+}
+
 uint32_t SoundDecoderRead(SoundDecoder *decoder, void *samples, uint32_t size) {
     uint32_t step = uint32_t(decoder->channels) * sizeof(int16_t), read = 0;
     while (step && size - read >= step) {
@@ -40,6 +45,7 @@ uint32_t SoundDecoderRead(SoundDecoder *decoder, void *samples, uint32_t size) {
         long count = ov_read(&decoder->file, static_cast<char *>(samples) + read, int(size - read), 0,
                              sizeof(int16_t), 1, &link);
         if (count == OV_HOLE) continue;
+        close_refused(decoder, count);
         // Sounds that were joined may differ; the first one decides.
         if (count <= 0 || ov_info(&decoder->file, -1)->channels != decoder->channels) break;
         read += uint32_t(count);
@@ -56,5 +62,6 @@ uint64_t SoundDecoderTell(SoundDecoder *decoder) {
 }
 
 void SoundDecoderSeek(SoundDecoder *decoder, uint64_t place) {
-    ov_pcm_seek(&decoder->file, ogg_int64_t(std::min(place, SoundDecoderCount(decoder))));
+    ogg_int64_t sample = ogg_int64_t(std::min(place, SoundDecoderCount(decoder)));
+    close_refused(decoder, ov_pcm_seek(&decoder->file, sample));
 }
