@@ -99,10 +99,10 @@ void SoundBufferBuildWaveform(SoundBuffer *buffer, uint32_t count) {
     SoundBufferRelease(buffer);
 
     size_t channels = size_t(decoder.channels), places = samples.size() / channels;
-    buffer->waveform.resize(std::min<size_t>(count, places));
-    for (size_t i = 0; i < buffer->waveform.size(); ++i) {
-        bool is_last = i + 1 == buffer->waveform.size();
-        const int16_t *place = &samples[channels * (is_last ? places - 1 : i * (places / count))];
+    size_t size = std::min<size_t>(count, places);
+    buffer->waveform.resize(size);
+    for (size_t i = 0; i < size; ++i) {
+        const int16_t *place = &samples[channels * (i + 1 == size ? places - 1 : i * places / size)];
         buffer->waveform[i] = {place[0], place[channels - 1]};
     }
 }

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <string_view>
 
 // What lies behind the identifier.
 struct KtxHeader {
@@ -39,7 +40,7 @@ static bool find_alignment(const KtxFile &ktx, ImageLevel *level) {
     return row && row * rows <= size;
 }
 
-const char *KtxRead(std::span<const uint8_t> file, KtxFile *ktx) {
+static const char *read_levels(std::span<const uint8_t> file, KtxFile *ktx) {
     std::span<const uint8_t> skipped;
     KtxHeader header;
     if (!take(&file, kIdentifier, &skipped) || !read(&file, &header) ||
@@ -59,6 +60,7 @@ const char *KtxRead(std::span<const uint8_t> file, KtxFile *ktx) {
         ImageLevel level = {width, height, depth, 1, {}};
         uint32_t size;
         if (!read(&file, &size) || !take(&file, size, &level.texels) || !find_alignment(*ktx, &level)) {
+            if (i) break; // some writers go astray in the smallest mipmaps: the others do without them
             return "its KTX file lacks a part of the image";
         }
         ktx->levels.push_back(level);
@@ -67,4 +69,12 @@ const char *KtxRead(std::span<const uint8_t> file, KtxFile *ktx) {
         if (header.depth) depth = utils_halve(depth);
     }
     return nullptr;
+}
+
+// Many files with another identifier are read all the same.
+const char *KtxRead(std::span<const uint8_t> file, KtxFile *ktx) {
+    static constexpr std::string_view kBeginning = "\xABKTX 11\xBB\r\n\x1A\n";
+    const char *fault = read_levels(file, ktx);
+    bool is_ktx = file.size() >= kIdentifier && memcmp(file.data(), kBeginning.data(), kIdentifier) == 0;
+    return !fault || is_ktx ? fault : "its data is no KTX 1.1 file";
 }
