@@ -2,8 +2,6 @@
 
 #include <cstring>
 
-ScriptRefusal script_refusal;
-
 int script_line_at(lua_State *L, int level) {
     lua_Debug record;
     if (!lua_getstack(L, level, &record)) return -1;
@@ -11,14 +9,10 @@ int script_line_at(lua_State *L, int level) {
     return record.currentline;
 }
 
-// The calling script's level. Between it and the wrapper may stand one native function, such as pcall.
-static int caller_level(lua_State *L) { return script_line_at(L, 1) == -1 ? 2 : 1; }
-
-static std::string chunk_at(lua_State *L, int level) {
-    lua_Debug record;
-    if (!lua_getstack(L, level, &record)) return "";
-    lua_getinfo(L, "S", &record);
-    return record.source;
+// The calling script's line. Between it and the wrapper may stand one native function, such as pcall.
+static int caller_line(lua_State *L) {
+    int line = script_line_at(L, 1);
+    return line == -1 ? script_line_at(L, 2) : line;
 }
 
 void script_push_type_name(lua_State *L, int index) {
@@ -132,11 +126,12 @@ static bool is_type(lua_State *L, int index, const ScriptArgument &argument) {
 
 [[noreturn]] static void refuse_value(lua_State *L, const std::string &name, int argument, int value_index,
                                       const char *expected) {
-    int line = script_line_at(L, caller_level(L));
+    int line = caller_line(L);
     script_push_type_name(L, value_index);
     lua_pushfstring(L, "%d: Error in %s (arg %d), expected '%s' got '%s'", line, name.c_str(), argument,
                     expected, lua_tostring(L, -1));
-    script_raise_at(L, false, lua_tostring(L, -1));
+    lua_error(L);
+    __builtin_unreachable();
 }
 
 [[noreturn]] static void refuse_type(lua_State *L, const std::string &name, int index, const char *expected) {
@@ -149,7 +144,6 @@ void script_raise_at(lua_State *L, bool with_position, const char *message) {
         lua_pushstring(L, message);
         lua_concat(L, 2);
     } else {
-        script_refusal = {message, chunk_at(L, caller_level(L))};
         lua_pushstring(L, message);
     }
     lua_error(L);

@@ -8,12 +8,6 @@ int script_line_at(lua_State *L, int level);         // -1 where there is none
 void script_push_type_name(lua_State *L, int index); // as messages name the value's type
 bool script_fits(lua_State *L, const ScriptMethod *method, bool numbers_are_texts);
 
-// The latest message that tells a line without its chunk.
-struct ScriptRefusal {
-    std::string message, chunk;
-};
-extern ScriptRefusal script_refusal;
-
 // Lua's position prefix is empty where a native function called, which for members is the metamethod.
 [[noreturn]] void script_raise_at(lua_State *L, bool with_position, const char *message);
 [[noreturn]] void script_refuse_count(lua_State *L, const std::string &name, int expected); // of arguments

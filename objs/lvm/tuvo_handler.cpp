@@ -162,15 +162,15 @@ static void set_this(LvmThread *thread) {
     }
 }
 
-void handler_tell_failure(const LvmThread *thread) {
-    if (!thread || !thread->at_work || !is_event(app_event.type)) return;
+std::string handler_describe_failure(const LvmThread *thread) {
+    if (!thread || !thread->at_work || !is_event(app_event.type)) return "";
     std::string subject;
     for (const auto &row : kSubjects) {
         if (row.subject == app_prelude.selector && row.noun)
             subject = std::string(" of the ") + row.noun + " \"" + row.name() + '"';
     }
-    LogPrint("The script \"%s\" fails in %s%s:\n", lvmthread_get_name(thread).c_str(),
-             lvm_event_chunks[app_event.type].text, subject.c_str());
+    return "The script \"" + lvmthread_get_name(thread) + "\" fails in " +
+           lvm_event_chunks[app_event.type].text + subject + ":\n";
 }
 
 // A thread that raises an event which it hears itself, as by changing the level in OnUpdate, goes on with its

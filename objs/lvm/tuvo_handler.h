@@ -34,7 +34,8 @@ void HandlerDispatchEvent(Handler *handler, int event);
 void HandlerDispatchEventL(Handler *handler, uint8_t index, int event); // to one thread only
 void HandlerDispatchEventC(Handler *handler, int event);                // to the native callbacks only
 
-void handler_tell_failure(const LvmThread *thread); // who was at what, before an error is told
+// Who was at what, as a line to tell before the error; empty for what fails outside of events.
+std::string handler_describe_failure(const LvmThread *thread);
 
 void HandlerWriteLua(const Handler &handler, LuaText *text); // as "hdl"
 // If it has threads, of the record in the owner's variable.

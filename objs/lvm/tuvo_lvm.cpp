@@ -7,7 +7,6 @@
 #include "objs/base/tuvo_utils.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/bind/tuvo_fault.h"
-#include "objs/bind/tuvo_refuse.h"
 #include "objs/lvm/tuvo_chunk.h"
 #include "objs/lvm/tuvo_handler.h"
 #include "objs/lvm/tuvo_hook.h"
@@ -75,8 +74,7 @@ static int report(lua_State *L, LvmThread *thread, const char *name, int line, c
     std::string chunk = name ? name : thread ? lvmthread_get_name(thread) : "";
     std::string text = lvm_state_text(L) + " >> [string \"" + (chunk.empty() ? "main" : chunk) +
                        "\"]:" + std::to_string(line) + message + '\n';
-    handler_tell_failure(thread);
-    LogPrint("%s", text.c_str());
+    LogPrint("%s%s", handler_describe_failure(thread).c_str(), text.c_str());
     StreamAppend(&lvm->output, text);
     ++lvm->revision;
     if (thread) {
@@ -164,13 +162,26 @@ static int call_protected(lua_State *L, bool is_debugged) {
     return lua_pcall(L, 0, LUA_MULTRET, handler);
 }
 
+// Says who failed. An error that a run inside this one has passed on was that one's.
+static void blame(lua_State *L, const LvmThread *thread, const char *name) {
+    std::string message = lua_isstring(L, -1) ? lua_tostring(L, -1) : "";
+    if (!lvm->failure.who.empty() && lvm->failure.message == message) return;
+    lvm->failure = {message, handler_describe_failure(thread)};
+    bool tells_file = !name || !strcmp(name, "main") || message.find(name) != message.npos;
+    if (lvm->failure.who.empty() && !tells_file)
+        lvm->failure.who = std::string("The file \"") + name + "\" fails:\n";
+}
+
 // An error goes to the script that made the engine run this one. When there is none it ends the process.
-static int call_plain(RunScope *run) {
+static int call_plain(RunScope *run, const char *name) {
+    lvm->failure.who.clear();
     if (!run->is_inner()) {
+        lvm->outermost = name;
         lua_call(run->L, 0, LUA_MULTRET);
         return kLvmCompleted;
     }
     if (lua_pcall(run->L, 0, LUA_MULTRET, 0) == 0) return kLvmCompleted;
+    blame(run->L, lvm->running_thread, name);
     if (run->outer_error == LUA_NOREF) run->outer_error = luaL_ref(run->L, LUA_REGISTRYINDEX);
     return 0;
 }
@@ -180,7 +191,7 @@ int LvmCall(LvmThread *thread, const char *name) {
     int top = lua_gettop(run.L) - 1;
     int result = kLvmCompleted;
     if (!dbg_state) {
-        result = call_plain(&run);
+        result = call_plain(&run, name);
     } else if (call_protected(run.L, thread && ldb.started) != 0) {
         result = FaultIsOnTop(run.L) ? kFaultLine : lvm_report_error(run.L, thread, name);
     }
@@ -237,10 +248,8 @@ static lua_CFunction end_process;
 
 // An error that no script catches.
 static int on_panic(lua_State *L) {
-    handler_tell_failure(lvm->running_thread);
-    const char *message = lua_tostring(L, -1);
-    if (message && message == script_refusal.message && script_refusal.chunk != "main")
-        LogPrint("The file \"%s\" fails:\n", script_refusal.chunk.c_str());
+    blame(L, lvm->running_thread, lvm->outermost);
+    LogPrint("%s", lvm->failure.who.c_str());
     return end_process(L);
 }
 

@@ -18,9 +18,13 @@ struct _Lvm {
     uint32_t revision = 0; // raised by every error report
     List<LvmThread, uint32_t> lvmthreads;
     LvmThread *running_thread = nullptr; // whose chunk LvmRun executes
+    const char *outermost = nullptr;     // the name of the run that no other one is around
     void (*error_callback)() = nullptr;  // called after every report; native extensions set it
-    uint32_t last_gc_time = 0;           // when the latest collection began
-    uint8_t gc_cycles = 0;               // that it still has to finish
+    struct {
+        std::string message, who;
+    } failure;                 // the latest error that nobody caught in its own run
+    uint32_t last_gc_time = 0; // when the latest collection began
+    uint8_t gc_cycles = 0;     // that it still has to finish
 };
 
 extern _Lvm *lvm; // null before LvmInit and after LvmExit
