@@ -21,12 +21,14 @@ struct Look {
 
 struct DemoTest : testing::Test, TestFolder {
     DemoTest() {
+        StartDisplay("960x540"); // drawn by the processor, and a picture like any other
         std::filesystem::copy(kSourceFolder / "demo", ".", std::filesystem::copy_options::recursive);
         settings = read(kSettings);
     }
 
     // Gives what is printed. The script hears the App's events and knows some functions:
     //     project(place)    where a place of the scene is on the screen, in pixels from the lower left
+    //     click(x, y)       a click there
     //     holds(seconds)    stops the App's time there; true once the picture shows that moment
     //     wait_until(seconds)  the same within a coroutine
     // The opening shot is over, unless the script sets "opens".
@@ -39,6 +41,9 @@ struct DemoTest : testing::Test, TestFolder {
                     local at = Math:Project(place.x, place.y, place.z, eye.view_matrix, eye.projection_matrix,
                                             Gfx:GetViewport())
                     return math.floor(at.x), math.floor(at.y)
+                end
+                function click(x, y)
+                    os.execute(("xdotool mousemove %d %d click 1"):format(x, Gfx:GetViewport().height - y))
                 end
                 function OnStart()
                     if not opens then App:GetScene("orrery").animation:GetSequence("opening"):Stop() end
@@ -129,8 +134,8 @@ struct DemoTest : testing::Test, TestFolder {
     // The colours of places all over the screen at a moment.
     std::vector<std::string> picture() {
         std::istringstream printed(play(R"(function OnDisplay() if not holds(7) then return end
-            for y = 30, 1080, 60 do
-                for x = 30, 1920, 60 do
+            for y = 15, 540, 30 do
+                for x = 15, 960, 30 do
                     local color = Gfx:ReadPixels(x, y)
                     io.stderr:write(("#%02x%02x%02x "):format(color.x, color.y, color.z))
                 end
@@ -165,9 +170,9 @@ TEST_F(DemoTest, ShowsALitClockworkThatMoves) {
     auto way = [&](const char *name) {
         return std::hypot(first[name].x - later[name].x, first[name].y - later[name].y);
     };
-    EXPECT_GT(way("venus"), 100);
-    EXPECT_GT(way("earth"), 100);
-    EXPECT_GT(way("saturn"), 30);
+    EXPECT_GT(way("venus"), 50);
+    EXPECT_GT(way("earth"), 50);
+    EXPECT_GT(way("saturn"), 15);
     EXPECT_EQ(way("globe"), 0);
 }
 
@@ -180,8 +185,8 @@ TEST_F(DemoTest, BrassMirrorsTheLampAndThePlanets) {
             wait_until(7)
             local x, y = project(ball.location)
             local colors = {}
-            for across = -150, 150, 3 do
-                for up = -150, 150, 3 do
+            for across = -75, 75, 2 do
+                for up = -75, 75, 2 do
                     local color = Gfx:ReadPixels(x + across, y + up)
                     colors[#colors + 1] = color.x + color.y + color.z
                 end
@@ -314,7 +319,7 @@ TEST_F(DemoTest, OpensWithAShotAndTheMothFollowsTheLamp) {
                 seen = seen .. (light(globe) > 600 and " lit" or " dark")
             end
             local x, y = project(globe)
-            os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
+            click(x, y)
             while moth:GetVariable("lit")._bool do coroutine.yield() end
             local perch, free = Vec3:Set(3.1, -1.9, 0.2)
             for _, seconds in ipairs{10, 11.5, 14} do
@@ -339,16 +344,16 @@ TEST_F(DemoTest, AChosenPlanetShowsItsName) {
         local function ink()
             local x, y = project(Vec4:ToVec3(name.model_matrix.r3))
             local count = 0
-            for right = -100, 100, 2 do
-                for up = -24, 24, 2 do
+            for right = -50, 50 do
+                for up = -12, 12 do
                     local color = Gfx:ReadPixels(x + right, y + up)
                     if color.x > 215 and color.y > 190 and color.z > 140 then count = count + 1 end
                 end
             end
             return count
         end
-        local function click(x, y, written)
-            os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
+        local function choose(x, y, written)
+            click(x, y)
             while (name.data.text.string or "") ~= written do coroutine.yield() end
         end
         OnDisplay = coroutine.wrap(function()
@@ -356,10 +361,10 @@ TEST_F(DemoTest, AChosenPlanetShowsItsName) {
             name = scene:GetObject("name")
             wait_until(7)
             local x, y = project(Vec4:ToVec3(scene:GetObject("mars").model_matrix.r3))
-            click(x, y, "MARS")
+            choose(x, y, "MARS")
             for _ = 1, 42 do coroutine.yield() end -- on the way there
             local written = ink()
-            click(10, 1070, "")
+            choose(10, 530, "")
             coroutine.yield()
             print(written > 100 and ink() < written / 10 and "written and gone" or written .. " " .. ink())
             App:Stop()
@@ -375,9 +380,9 @@ TEST_F(DemoTest, TheLampGivesOffSparksThatRiseAndRedden) {
         local function count_sparks()
             local left, bottom = project(Vec3:Set(-0.6, 0, 5.25))
             local right, top = project(Vec3:Set(0.6, 0, 6.25))
-            for y = bottom, top, 2 do
+            for y = bottom, top do
                 local part = y < (bottom + top) / 2 and 1 or 2
-                for x = left, right, 2 do
+                for x = left, right do
                     local color = Gfx:ReadPixels(x, y)
                     if color.x > 190 then sparks[part] = sparks[part] + 1 end
                     if color.x > 190 and color.y < 110 then reds[part] = reds[part] + 1 end
@@ -417,8 +422,8 @@ TEST_F(DemoTest, TheMothBlowsTheSparksAside) {
         local function count_sparks()
             local from, bottom = project(Vec3:Set(-0.6, 0, 5.25))
             local to, top = project(Vec3:Set(0.6, 0, 6.25))
-            for y = bottom, top, 2 do
-                for x = from, to, 2 do
+            for y = bottom, top do
+                for x = from, to do
                     local is_spark = Gfx:ReadPixels(x, y).x > 190
                     if is_spark and x < (from + to) / 2 then left = left + 1 end
                     if is_spark and x > (from + to) / 2 then right = right + 1 end
@@ -470,7 +475,8 @@ TEST_F(DemoTest, ThePlayerGoesToAPlanetLooksAroundAndStartsTheClockwork) {
             local view, camera = scene:GetObject("view"), scene:GetObject("camera")
             if not has_acted and holds(1) then
                 local x, y = project(scene:GetObject("saturn").model_matrix.r3)
-                os.execute(("xdotool mousemove %d %d click 1 key Left key space"):format(x, 1080 - y))
+                click(x, y)
+                os.execute("xdotool key Left key space")
                 has_acted = true
             end
             if App.stats.time_scale == 1 and camera.location.z < 6 and view.rotation.z < -14 then
@@ -486,7 +492,7 @@ TEST_F(DemoTest, ALensFollowsThePlanetAndASecondCameraTakesOver) {
     const char *watch = R"(
         local seen = "seen:"
         local function look()
-            local color = Gfx:ReadPixels(960, 540)
+            local color = Gfx:ReadPixels(480, 270)
             seen = seen .. (color.x > 1.4 * color.y and " mars" or " another")
         end
         OnDisplay = coroutine.wrap(function()
@@ -495,7 +501,7 @@ TEST_F(DemoTest, ALensFollowsThePlanetAndASecondCameraTakesOver) {
             local lens, camera = scene:GetObject("lens"), scene:GetObject("camera")
             wait_until(1)
             local x, y = project(mars.model_matrix.r3)
-            os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
+            click(x, y)
             while Vec3:Distance(lens.location, Vec4:ToVec3(mars.model_matrix.r3)) > 1 do
                 holds(1)
                 coroutine.yield()
@@ -569,7 +575,7 @@ TEST_F(DemoTest, ABeetleWalksToTheLatestMarbleRoundTheOthers) {
 
             -- One that the player throws, which rolls.
             local count, x, y = scene.object_count, project(Vec3:Set(0.3, -3, 0))
-            os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
+            click(x, y)
             while scene.object_count == count do wait_until(20) end
             for seconds = 21, 50 do wait_until(seconds) end
             look_beside(scene:GetObjectAt(count).location)
@@ -597,8 +603,8 @@ TEST_F(DemoTest, TheBowlBreaksAndIsWholeAgainOnceItIsLoaded) {
             local left, bottom = project(Vec3:Set(-2.2, -3.8, 0))
             local right, top = project(Vec3:Set(-0.4, -2.2, 0))
             local blue, white = 0, 0
-            for y = bottom, top, 6 do
-                for x = left, right, 6 do
+            for y = bottom, top, 3 do
+                for x = left, right, 3 do
                     local color = Gfx:ReadPixels(x, y)
                     if color.z > 40 and color.z > 1.3 * color.x then
                         blue = blue + 1
@@ -616,7 +622,7 @@ TEST_F(DemoTest, TheBowlBreaksAndIsWholeAgainOnceItIsLoaded) {
             local blue, white = look()
             local seen = "seen:" .. (blue > 150 and white < 10 and " whole" or (" %d blue %d white"):format(blue, white))
             local x, y = project(Vec3:Set(-1.3, -3.4, 0.35))
-            os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
+            click(x, y)
             local count = scene.object_count
             while scene.object_count == count do coroutine.yield() end
             wait(20, 0.1)
@@ -661,7 +667,7 @@ struct DemoSoundTest : DemoTest, Hearing {
                 wait(2)
                 hear("silence", 0.5)
                 local x, y = project(scene:GetObject("saturn").model_matrix.r3)
-                os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
+                click(x, y)
                 while bell.state == 0 do coroutine.yield() end
                 while bell.state == 1 do coroutine.yield() end
                 wait(0.5)
@@ -745,7 +751,7 @@ TEST_F(DemoTest, MarblesRollStrikeAndSinkIntoTheCloth) {
         end
         local function throw(name, place)
             local x, y = project(place)
-            os.execute(("xdotool mousemove %d %d click 1"):format(x, 1080 - y))
+            click(x, y)
             local count = scene.object_count
             while scene.object_count == count do wait(1, 0) end
             local marble = scene:GetObjectAt(count)
@@ -767,7 +773,7 @@ TEST_F(DemoTest, MarblesRollStrikeAndSinkIntoTheCloth) {
             wait(4, 1)
             local cloth = scene:GetObject("cloth")
             local before = cloth.bounds.min.z
-            local marble = throw("first", Vec3:Set(-3.9, -2.9, 0))
+            local marble = throw("first", Vec3:Set(-4.05, -2.8, 0))
             wait(6, 1)
             local sinks, hangs = cloth.bounds.min.z < before - 0.02, marble.location.z > 0.23
             print("first hangs " .. tostring(sinks) .. " " .. tostring(hangs))

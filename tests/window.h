@@ -11,7 +11,7 @@
 #include <unistd.h>
 
 // Starts an X server when there is none. It ends with this process.
-inline void StartDisplay() {
+inline void StartDisplay(const std::string &size = "1920x1080") {
     if (getenv("DISPLAY")) return;
     int answer[2];
     if (pipe(answer) != 0) abort();
@@ -21,8 +21,8 @@ inline void StartDisplay() {
         if (getppid() != parent) _exit(0);
         std::string descriptor = std::to_string(answer[1]);
         freopen("/dev/null", "w", stderr);
-        execlp("Xvfb", "Xvfb", "-displayfd", descriptor.c_str(), "-screen", "0", "1920x1080x24", "-noreset",
-               "-nolisten", "tcp", nullptr);
+        execlp("Xvfb", "Xvfb", "-displayfd", descriptor.c_str(), "-screen", "0", (size + "x24").c_str(),
+               "-noreset", "-nolisten", "tcp", nullptr);
         _exit(1);
     }
     close(answer[1]);
