@@ -15,7 +15,7 @@ template <auto Group, auto Field, class Send> struct GfxRow {
     static auto &held() { return held((gfx->state.*Group).now()); }
 };
 
-template <auto Group, auto Field, class Send> consteval GfxRow<Group, Field, Send>
+template <auto Group, auto Field, class Send> constexpr GfxRow<Group, Field, Send>
 gfx_row(ProfilerZoneName name, Send send, ProfilerCounter counter = kCountState) {
     return {name, send, counter};
 }
