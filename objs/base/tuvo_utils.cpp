@@ -13,8 +13,10 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <numeric>
 #include <thread>
 #include <unordered_set>
+#include <utility>
 
 namespace fs = std::filesystem;
 
@@ -89,6 +91,33 @@ std::string utils_free_name(std::string_view text, const std::vector<std::string
         name = utils_numbered_name(text, number++);
     } while (names.contains(name));
     return name;
+}
+
+// How many letters have to be put in, left out or changed.
+static size_t count_changes(std::string_view from, std::string_view to) {
+    std::vector<size_t> changes(to.size() + 1); // from the part of "from" so far to each beginning of "to"
+    std::iota(changes.begin(), changes.end(), 0);
+    for (size_t i = 0; i < from.size(); ++i) {
+        size_t before = std::exchange(changes[0], i + 1);
+        for (size_t j = 0; j < to.size(); ++j) {
+            size_t changed = before + (tolower(from[i]) != tolower(to[j]));
+            before = changes[j + 1];
+            changes[j + 1] = std::min({changed, changes[j] + 1, before + 1});
+        }
+    }
+    return changes.back();
+}
+
+std::string utils_ask_for_meant(std::string_view text, const std::vector<std::string_view> &names) {
+    size_t fewest = text.size() < 3 ? 1 : text.size() / 3 + 2; // from there on it is another word
+    std::string_view meant;
+    for (std::string_view name : names) {
+        size_t changes = std::min(count_changes(text, name), count_changes(text, utils_get_filename(name)));
+        if (changes >= fewest) continue;
+        fewest = changes;
+        meant = name;
+    }
+    return meant.empty() ? "." : ". Is it \"" + std::string(meant) + "\"?";
 }
 
 std::string utils_normalize_path(std::string path, bool add_slash) {

@@ -165,11 +165,23 @@ static int class_index(lua_State *L) {
     return 1;
 }
 
+static void tell_lost_write(lua_State *L, const ScriptType *type, const std::string &key) {
+    std::vector<std::string_view> names;
+    for (const ScriptMember &row : type->info->members) {
+        if (!row.call && row.access == kReadWrite) names.push_back(row.name);
+    }
+    while (type->passes_as) type = type->passes_as;
+    script_tell_slip(L, std::string(type->name) + " has no member \"" + key + "\" to set" +
+                            utils_ask_for_meant(key, names));
+}
+
 static int class_newindex(lua_State *L) {
     const ScriptType *type = type_of_upvalue(L);
     const char *key = lua_tostring(L, 2);
-    const ScriptMember *row = key ? type->fields->find(key) : nullptr;
-    return row ? set_field(L, type->info, row, 3) : 0;
+    if (const ScriptMember *row = key ? type->fields->find(key) : nullptr)
+        return set_field(L, type->info, row, 3);
+    tell_lost_write(L, type, key ? key : luaL_typename(L, 2));
+    return 0;
 }
 
 static int class_tostring(lua_State *L) {

@@ -13,3 +13,7 @@ bool script_fits(lua_State *L, const ScriptMethod *method, bool numbers_are_text
 [[noreturn]] void script_refuse_count(lua_State *L, const std::string &name, int expected); // of arguments
 [[noreturn]] void script_refuse_overloads(lua_State *L, const ScriptMethod *variants);
 [[noreturn]] void script_refuse_write(lua_State *L, bool by_metamethod); // to what is read-only
+
+// Says once in the log what has no effect, and where it stands. Defined by the script host, which knows what
+// runs.
+void script_tell_slip(lua_State *L, const std::string &slip);

@@ -3,6 +3,8 @@
 #include "objs/base/tuvo_event.h"
 #include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_profiler.h"
+#include "objs/bind/tuvo_fault.h"
+#include "objs/bind/tuvo_refuse.h"
 #include "objs/lib/tuvo_assetfile.h"
 #include "objs/lib/tuvo_loader.h"
 #include "objs/lvm/tuvo_lvm.h"
@@ -227,6 +229,16 @@ Asset *lib_get_asset(const char *text, AssetType type) {
 void lib_note_missing(const char *text, AssetType type) {
     uint32_t uid = text ? utils_asset_uid(text) : 0;
     asset_missing = lvm_hears_events() ? AssetMissing() : AssetMissing{type, uid};
+}
+
+void lib_tell_missing(const char *text, AssetType type) {
+    bool means_none = !text || !*text || !strcmp(text, "0");
+    if (means_none || !fault_state || LibFindAsset(text, type)) return;
+    const AssetKind &kind = asset_kinds[AssetKindIndex(type)];
+    std::vector<std::string_view> names;
+    for (const Asset *asset : lib->kinds[AssetKindIndex(type)].entries) names.push_back(asset->name);
+    script_tell_slip(fault_state, std::string("Lib:Get") + kind.name + " finds no \"" + text + '"' +
+                                      utils_ask_for_meant(text, names));
 }
 
 void lib_walk_folder(const std::string &folder, const std::function<void(const std::string &file)> &visit) {

@@ -116,11 +116,14 @@ void lib_load_asset(Asset *asset);
 void lib_end_loading(Asset *asset, bool completed); // what its file has built is whole, or not
 
 void lib_note_missing(const char *text, AssetType type); // when saved text has asked for it
+void lib_tell_missing(const char *text, AssetType type); // what scripts ask for by a name that isn't there
 
 template <class Record> Record *lib_get_record(const char *text) {
     Record *record = AssetGetRecord<Record>(lib_get_asset(text, asset_type<Record>));
-    if (!record) lib_note_missing(text, asset_type<Record>);
-    return record;
+    if (record) return record;
+    lib_note_missing(text, asset_type<Record>);
+    lib_tell_missing(text, asset_type<Record>);
+    return nullptr;
 }
 
 // The loaded record of a kind, or null.

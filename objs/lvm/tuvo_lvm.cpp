@@ -7,6 +7,7 @@
 #include "objs/base/tuvo_utils.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/bind/tuvo_fault.h"
+#include "objs/bind/tuvo_refuse.h"
 #include "objs/lvm/tuvo_chunk.h"
 #include "objs/lvm/tuvo_handler.h"
 #include "objs/lvm/tuvo_hook.h"
@@ -68,6 +69,21 @@ static void lvm_disable_failed_event(LvmThread *thread) {
     uint64_t failed = event_dispatches ? uint64_t(1) << (app_event.type & 63) : ~uint64_t(0);
     thread->error_mask |= thread->event_mask & failed;
     thread->event_mask &= ~failed;
+}
+
+// The script's line. Between it and the native function that was called may stand another one, such as pcall.
+void script_tell_slip(lua_State *L, const std::string &slip) {
+    if (!lvm) return;
+    lua_Debug place = {};
+    int level = script_line_at(L, 1) == -1 ? 2 : 1;
+    if (lua_getstack(L, level, &place)) lua_getinfo(L, "Sl", &place);
+    bool is_thread = lvm->running_thread && place.source && !strcmp(place.source, "main");
+    std::string chunk = is_thread      ? lvmthread_get_name(lvm->running_thread)
+                        : place.source ? place.source
+                                       : "";
+    std::string text =
+        " >> [string \"" + chunk + "\"]:" + std::to_string(place.currentline) + ' ' + slip + '\n';
+    if (lvm->slips.insert(text).second) LogPrint("%s%s", lvm_state_text(L).c_str(), text.c_str());
 }
 
 static int report(lua_State *L, LvmThread *thread, const char *name, int line, const std::string &message) {

@@ -5,6 +5,7 @@
 #include "objs/base/tuvo_stream.h"
 
 #include <lua.hpp>
+#include <set>
 #include <span>
 #include <string_view>
 
@@ -22,9 +23,10 @@ struct _Lvm {
     void (*error_callback)() = nullptr;  // called after every report; native extensions set it
     struct {
         std::string message, who;
-    } failure;                 // the latest error that nobody caught in its own run
-    uint32_t last_gc_time = 0; // when the latest collection began
-    uint8_t gc_cycles = 0;     // that it still has to finish
+    } failure;                   // the latest error that nobody caught in its own run
+    std::set<std::string> slips; // that the log has told of
+    uint32_t last_gc_time = 0;   // when the latest collection began
+    uint8_t gc_cycles = 0;       // that it still has to finish
 };
 
 extern _Lvm *lvm; // null before LvmInit and after LvmExit
