@@ -336,8 +336,8 @@ NodeInfo SoftBodyGetNodeInfo(const SoftBody *softbody, uint32_t index) {
     const SoftShape *shape = SoftBodyGetShape(softbody);
     if (!shape || index >= uint32_t(shape->m_nodes.size())) return {};
     const btSoftBody::Node &node = shape->m_nodes[int(index)];
-    return {BulletToVec3(node.m_x), BulletToVec3(node.m_n), BulletToVec3(node.m_v), BulletToVec3(node.m_f),
-            shape->getMass(int(index))};
+    return {BulletToVec3(node.m_x), BulletToVec3(node.m_n), BulletToVec3(node.m_v),
+            BulletToVec3(node.*kNodeForce), shape->getMass(int(index))};
 }
 
 int32_t SoftBodyGetClosestNode(const SoftBody *softbody, vec3 place, bool local) {
@@ -390,17 +390,33 @@ void SoftBodySetActivationState(SoftBody *softbody, ActivationState state) {
 
 // Forces and velocities go the same ways.
 using Motion = btVector3 btSoftBody::Node::*;
+static constexpr Motion kForce = kNodeForce, kVelocity = &btSoftBody::Node::m_v;
+
+// Scripts hear of contacts when the nodes have moved for the step that is under way, and all that counts then
+// is how far.
+static void set_in_step(btSoftBody::Node *node, Motion motion, const btVector3 &value, float dt) {
+    btVector3 gain = value - node->*motion;
+    node->*motion = value;
+    if (motion == kForce) node->m_v += gain *= node->m_im * dt;
+    node->m_x += gain * dt;
+}
+
+static void set(SoftShape *shape, btSoftBody::Node *node, Motion motion, const btVector3 &value) {
+    if (app_world && app_world->is_stepping) return set_in_step(node, motion, value, shape->m_sst.sdt);
+    node->*motion = value;
+}
 
 // Held nodes stay as they are; one that is named can't be set then.
 static bool change(SoftBody *softbody, int32_t index, Motion motion, vec3 value, bool adds) {
     SoftShape *shape = SoftBodyGetShape(softbody);
     if (!shape || index >= shape->m_nodes.size()) return false;
+    if (motion == kForce) physicobject_renew_forces(softbody->physicobject);
     bool arrives = index < 0 || adds;
     int last = index < 0 ? shape->m_nodes.size() - 1 : index;
     for (int i = std::max(index, 0); i <= last; ++i) {
         btSoftBody::Node *node = &shape->m_nodes[i];
         if (node->m_im <= 0) continue;
-        node->*motion = (adds ? node->*motion : btVector3(0, 0, 0)) + BulletVector(value);
+        set(shape, node, motion, (adds ? node->*motion : btVector3(0, 0, 0)) + BulletVector(value));
         arrives = true;
     }
     if (arrives) shape->activate();
@@ -424,11 +440,9 @@ static vec3 *read(SoftBody *softbody, int32_t index, Motion motion, vec3 *out) {
 static void clear(SoftBody *softbody, Motion motion) {
     SoftShape *shape = SoftBodyGetShape(softbody);
     if (!shape) return;
-    for (int i = 0; i < shape->m_nodes.size(); ++i) (shape->m_nodes[i].*motion).setZero();
+    for (int i = 0; i < shape->m_nodes.size(); ++i) set(shape, &shape->m_nodes[i], motion, {0, 0, 0});
     shape->setDeactivationTime(0);
 }
-
-static constexpr Motion kForce = &btSoftBody::Node::m_f, kVelocity = &btSoftBody::Node::m_v;
 
 void SoftBodyClearForces(SoftBody *softbody) { clear(softbody, kForce); }
 void SoftBodyClearVelocities(SoftBody *softbody) { clear(softbody, kVelocity); }
@@ -450,14 +464,6 @@ bool SoftBodySetVelocity(SoftBody *softbody, int32_t node, vec3 velocity) {
 }
 vec3 *SoftBodyGetVelocity(SoftBody *softbody, int32_t node) {
     return read(softbody, node, kVelocity, &softbody->velocity);
-}
-
-void SoftBodyApplyImpulse(SoftBody *softbody, vec3 impulse) {
-    SoftShape *shape = SoftBodyGetShape(softbody);
-    if (!shape) return;
-    for (int i = 0; i < shape->m_nodes.size(); ++i)
-        shape->m_nodes[i].m_v += BulletVector(impulse) * shape->m_nodes[i].m_im;
-    shape->activate();
 }
 
 SoftConstraint *SoftBodyAddConstraint(SoftBody *softbody, const char *text, int32_t type) {
