@@ -431,6 +431,30 @@ TEST_F(SoftBodyTest, WhatIsNoNumberStaysWhereItWas) {
     EXPECT_LT(VecDistance(near(cloth, {0, 0, 45}), mat4_get_loc(box->model_matrix)), 12);
 }
 
+// Between steps, too, as the screen may be faster than the World.
+TEST_F(SoftBodyTest, IsShownWhereWhatItHangsOnIs) {
+    Object *kite = add_box("kite", {0, 0, 5}, {0.1f, 0.1f, 0.1f}, 1);
+    RigidBodySetGravity(kite->physicobject->rigidbody, {0, 1e-6f, 0});
+    SoftBody *tail = add_cloth("tail", {0, 0, 5});
+    tail->gravity = {0, 1e-6f, 0};
+    build(tail);
+    for (vec3 corner : {vec3{-1, -1, 0}, vec3{1, 1, 0}}) {
+        auto *anchor = static_cast<AnchorConstraint *>(SoftBodyAddConstraint(tail, "", kAnchor));
+        AnchorConstraintSetRigidBodyB(anchor, kite->physicobject->rigidbody);
+        anchor->pivotA = anchor->pivotB = corner;
+        SoftConstraintBuild(anchor);
+    }
+    SoftBodySetVelocity(tail, -1, {20, 0, 0});
+    RigidBodySetLinearVelocity(kite->physicobject->rigidbody, {20, 0, 0});
+    for (int i = 0; i < 100; ++i) {
+        float before = kite->model_matrix.r3.x;
+        step(0.004f);
+        if (i < 10) continue;
+        EXPECT_GT(kite->model_matrix.r3.x, before + 0.01f);
+        EXPECT_NEAR(tail->physicobject->object->model_matrix.r3.x, kite->model_matrix.r3.x, 0.05f);
+    }
+}
+
 TEST_F(SoftBodyTest, JointsPullTogetherAndLetRest) {
     SoftBody *cloth = add_cloth("cloth", {0, 0, 5});
     cloth->rigid_collision_type = kRigidSoftClusters;
@@ -571,7 +595,8 @@ TEST_F(SceneTest, ClothHangsTheSameOnceItIsLoaded) {
     scene = LibGetScene("level");
     ASSERT_TRUE(scene) << log();
     EXPECT_EQ(SceneGetObject(*scene, "upper")->physicobject->softbody->constraints.count, 3);
-    EXPECT_EQ(hang(), before);
+    auto again = hang();
+    EXPECT_LT(VecDistance(again.first, before.first) + VecDistance(again.second, before.second), 1e-3f);
 
     EXPECT_EQ(log().find(">>"), std::string::npos) << log();
     WorldFree();

@@ -23,6 +23,7 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
     void look_for_contacts();
     void stop_lost_bodies();
     void clear_accumulator() { m_localTime = 0; }
+    float get_delay() const { return m_localTime; } // in seconds, that the last step is behind
     // Before an object leaves: the contacts that are foreseen for fast bodies, and what soft bodies remember.
     void forget(const btCollisionObject *object);
     std::span<btActionInterface *> actions() {

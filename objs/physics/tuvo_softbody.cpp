@@ -5,6 +5,7 @@
 #include "objs/mesh/tuvo_convexhull.h"
 #include "objs/mesh/tuvo_dynamicmesh.h"
 #include "objs/object/tuvo_objectplace.h"
+#include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_softconstraint.h"
 #include "objs/physics/tuvo_softshape.h"
 #include "objs/physics/tuvo_world.h"
@@ -182,11 +183,17 @@ static void update_stiffness(const SoftBody &softbody, SoftShape *shape) {
     update(softbody.bending_physicmaterial, shape->m_materials[last]);
 }
 
+// Rigid bodies are shown where they are by now, seconds after the last step. So is what hangs on them.
+static float get_delay(const SoftBody &softbody) {
+    return WorldHasPhysicObject(softbody.physicobject) ? app_world->bullet->dynamics.get_delay() : 0;
+}
+
 void SoftBodyFollow(SoftBody *softbody) {
     SoftShape *shape = SoftBodyGetShape(softbody);
-    if (!shape || !shape->m_ndbvt.m_root) return;
+    if (!shape || !shape->m_nodes.size()) return;
     Object *object = softbody->physicobject->object;
-    object->model_matrix.r3 = Vec3ToVec4(SoftShapeGetCenter(*shape), 1);
+    btVector3 center = SoftShapeGetBox(*shape, get_delay(*softbody)).Center();
+    object->model_matrix.r3 = Vec3ToVec4(BulletToVec3(center), 1);
     update_stiffness(*softbody, shape);
     if (!shape->isActive() && !get_mesh(*softbody)->draped.empty()) return;
     softbody->is_written = true;
@@ -203,18 +210,21 @@ void SoftBodyUpdate(SoftBody *softbody) {
     bool fits = geometry && SideDataItems<vec3>(geometry->convex_hull.points).size() == size_t(count);
     mesh->draped.resize(fits ? size_t(count) : 0); // nothing of another mesh
     mat4 to_object = mat4_inverse(softbody->physicobject->object->model_matrix);
+    float delay = get_delay(*softbody);
     for (size_t i = 0; i < mesh->draped.size(); ++i) {
         const btSoftBody::Node &node = shape->m_nodes[int(i)];
-        mesh->draped[i] = {Vec3MulMat4(BulletToVec3(node.m_x), to_object), BulletToVec3(node.m_n)};
+        vec3 place = BulletToVec3(node.m_x + node.m_v * delay);
+        mesh->draped[i] = {Vec3MulMat4(place, to_object), BulletToVec3(node.m_n)};
     }
     mesh->is_draped_anew = true;
 }
 
 void SoftBodyUpdateBounds(SoftBody *softbody) {
     const SoftShape *shape = SoftBodyGetShape(softbody);
-    if (!shape || !shape->m_ndbvt.m_root) return;
+    if (!shape || !shape->m_nodes.size()) return;
     ProfilerZone zone("SoftBodyUpdateBounds");
-    const btDbvtVolume &box = shape->m_ndbvt.m_root->volume;
+    btDbvtVolume box = SoftShapeGetBox(*shape, get_delay(*softbody));
+    box.Expand({softbody->margin, softbody->margin, softbody->margin});
     ObjectSetWorldBox(softbody->physicobject->object, BulletToVec3(box.Mins()), BulletToVec3(box.Maxs()));
 }
 

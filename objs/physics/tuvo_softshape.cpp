@@ -194,10 +194,19 @@ void SoftShapePlace(SoftShape *shape, std::span<const vec3> points) {
     SoftShapeFit(shape);
 }
 
-vec3 SoftShapeGetCenter(const SoftShape &shape) {
-    const btDbvtNode *root = shape.m_ndbvt.m_root;
-    return root ? BulletToVec3(root->volume.Center()) : vec3();
+// The tree's box has room for where nodes may get.
+btDbvtVolume SoftShapeGetBox(const SoftShape &shape, float later) {
+    if (!shape.m_nodes.size()) return btDbvtVolume::FromCR({0, 0, 0}, 0);
+    btVector3 min(INFINITY, INFINITY, INFINITY), max = -min;
+    for (int i = 0; i < shape.m_nodes.size(); ++i) {
+        btVector3 place = shape.m_nodes[i].m_x + shape.m_nodes[i].m_v * later;
+        min.setMin(place);
+        max.setMax(place);
+    }
+    return btDbvtVolume::FromMM(min, max);
 }
+
+vec3 SoftShapeGetCenter(const SoftShape &shape) { return BulletToVec3(SoftShapeGetBox(shape, 0).Center()); }
 
 void SoftShapeSetMargin(SoftShape *shape, float margin) {
     shape->getCollisionShape()->setMargin(margin);

@@ -30,7 +30,8 @@ struct SoftShape : btSoftBody {
 void SoftShapeBuild(SoftShape *shape, std::span<const vec3> points, std::span<const uint32_t> corners,
                     std::span<const uint16_t> materials, size_t material_count);
 void SoftShapePlace(SoftShape *shape, std::span<const vec3> points); // at rest, with links of that length
-vec3 SoftShapeGetCenter(const SoftShape &shape);                     // of the box around the nodes
+btDbvtVolume SoftShapeGetBox(const SoftShape &shape, float later);   // around the nodes, seconds later
+vec3 SoftShapeGetCenter(const SoftShape &shape);                     // of that box, now
 
 void SoftShapeFit(SoftShape *shape); // after nodes were moved: bounds and trees
 void SoftShapeSetMargin(SoftShape *shape, float margin);
