@@ -378,21 +378,28 @@ TEST_F(SoftBodyTest, KeepsWhatAnEventGivesIt) {
     static SoftBodyTest *test;
     static std::vector<SoftBody *> cloths;
     test = this;
-    cloths = {add_cloth("cloth", {0, 5, 5})};
-    build(cloths[0]);
+    cloths.clear();
+    for (float y : {5.0f, 10.0f}) {
+        cloths.push_back(add_cloth("cloth", {0, y, 50}));
+        build(cloths.back());
+    }
     add_box("floor", {0, 0, -1}, {1, 1, 1}, 0);
-    Object *box = add_box("box", {0, 0, 0.6f}, {0.5f, 0.5f, 0.5f}, 1);
+    Object *box = add_box("box", {0, 0, 3}, {0.5f, 0.5f, 0.5f}, 1);
     ListAdd(&box->handler.callbacks,
             new EventCallback{kOnCollide, [] {
-                                  if (cloths.size() > 1) return;
-                                  cloths.push_back(test->add_cloth("new", {5, 5, 5}));
-                                  build(cloths[1]);
+                                  if (cloths.size() > 2) return;
+                                  cloths.push_back(test->add_cloth("new", {0, 15, 50}));
+                                  build(cloths.back());
                                   SoftBodySetVelocity(cloths[0], -1, {0, 0, 50});
-                                  SoftBodySetVelocity(cloths[1], -1, {0, 0, 50});
+                                  SoftBodySetVelocity(cloths[2], -1, {0, 0, 50});
+                                  PhysicObjectResetTransform(cloths[1]->physicobject);
                               }});
-    steps(0.5f);
-    ASSERT_EQ(cloths.size(), 2u);
-    for (SoftBody *cloth : cloths) EXPECT_GT(SoftBodyGetVelocity(cloth, -1)->z, 40);
+    while (cloths.size() < 3) step(1 / 60.0f);
+    steps(0.1f);
+    EXPECT_GT(SoftBodyGetVelocity(cloths[0], -1)->z, 45);
+    EXPECT_GT(SoftBodyGetVelocity(cloths[2], -1)->z, 45);
+    EXPECT_NEAR(SoftBodyGetVelocity(cloths[1], -1)->z, -1, 0.3f); // it falls anew
+    EXPECT_NEAR(lowest(cloths[1]), 50, 0.1f);
 }
 
 TEST_F(SoftBodyTest, ClothsInOnePlaneFallAlike) {

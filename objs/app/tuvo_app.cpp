@@ -303,8 +303,6 @@ void AppUpdate(Scene *scene) {
         if (app_world) WorldUpdate(app_world);
         AppMediaUpdate();
         ProfilerFrameEnd();
-    } else if (app_world) {
-        ++app_world->updates; // what scripts push bodies with doesn't add up
     }
     app_raise(kOnUpdate);
 }

@@ -125,6 +125,17 @@ static std::vector<vec3> get_rest(Geometry *geometry, const mat4 &place) {
     return points;
 }
 
+// Scripts hear of contacts when nodes have moved for the step that is under way. What counts from then on is
+// how far, so whoever changes that has to move them on.
+static bool is_in_step() { return app_world && app_world->is_stepping; }
+
+static void move_on(SoftShape *shape) {
+    for (int i = 0; is_in_step() && i < shape->m_nodes.size(); ++i) {
+        btSoftBody::Node *node = &shape->m_nodes[i];
+        if (node->m_im > 0) node->m_x += node->m_v * shape->m_sst.sdt;
+    }
+}
+
 static void build_shape(SoftBody *softbody, const mat4 &place) {
     ProfilerZone zone("physicobject_create_soft_shape");
     RefHold hold;
@@ -147,6 +158,7 @@ static void build_shape(SoftBody *softbody, const mat4 &place) {
     SoftBodyUpdatePose(softbody);
     SoftBodyBuildClusters(softbody);
     for (size_t i = softbody->constraints.count; i-- > 0;) SoftConstraintBuild(softbody->constraints[i]);
+    move_on(shape);
 }
 
 void SoftBodyBuild(SoftBody *softbody) {
@@ -168,6 +180,7 @@ void SoftBodyPlace(SoftBody *softbody, const mat4 &place) {
     SoftShapePlace(shape, points);
     SoftBodyUpdatePose(softbody);
     SoftBodyMoveAnchors(softbody);
+    move_on(shape);
 }
 
 // Materials may have become stiffer.
@@ -402,18 +415,13 @@ void SoftBodySetActivationState(SoftBody *softbody, ActivationState state) {
 using Motion = btVector3 btSoftBody::Node::*;
 static constexpr Motion kForce = kNodeForce, kVelocity = &btSoftBody::Node::m_v;
 
-// Scripts hear of contacts when the nodes have moved for the step that is under way, and all that counts then
-// is how far.
-static void set_in_step(btSoftBody::Node *node, Motion motion, const btVector3 &value, float dt) {
+static void set(SoftShape *shape, btSoftBody::Node *node, Motion motion, const btVector3 &value) {
     btVector3 gain = value - node->*motion;
     node->*motion = value;
+    if (!is_in_step() || node->m_im <= 0) return;
+    float dt = shape->m_sst.sdt;
     if (motion == kForce) node->m_v += gain *= node->m_im * dt;
     node->m_x += gain * dt;
-}
-
-static void set(SoftShape *shape, btSoftBody::Node *node, Motion motion, const btVector3 &value) {
-    if (app_world && app_world->is_stepping) return set_in_step(node, motion, value, shape->m_sst.sdt);
-    node->*motion = value;
 }
 
 // Held nodes stay as they are; one that is named can't be set then.
