@@ -332,6 +332,153 @@ TEST_F(SoftBodyTest, SticksToWhatItTouches) {
     EXPECT_NEAR(near(cloth, {0, 0, 9}).z, 9.5f, 0.2f);
 }
 
+// Whatever the frame rates of the game and the World. In a pause nothing adds up, and no single push gets
+// lost.
+TEST_F(SoftBodyTest, ForcesActByTheTimeThatPasses) {
+    SoftBody *cloth = add_cloth("cloth", {0, 0, 5});
+    cloth->weighted_mass = false;
+    cloth->mass = 81; // one a point
+    cloth->gravity = {0, 1e-6f, 0};
+    build(cloth);
+    RigidBody *box = add_box("box", {9, 0, 5}, {0.1f, 0.1f, 0.1f}, 1)->physicobject->rigidbody;
+    RigidBodySetGravity(box, cloth->gravity);
+    auto push = [&] {
+        SoftBodyAddForce(cloth, -1, {0, 0, 6});
+        RigidBodyApplyCentralForce(box, {0, 0, 6});
+    };
+    auto expect_gain = [&](float least, float most) { // since the last time
+        for (vec3 velocity : {*SoftBodyGetVelocity(cloth, -1), *RigidBodyGetLinearVelocity(box)}) {
+            EXPECT_GT(velocity.z, least);
+            EXPECT_LT(velocity.z, most);
+        }
+        SoftBodyClearVelocities(cloth);
+        RigidBodyClearVelocities(box);
+    };
+    for (uint8_t steps : {30, 60, 240}) {
+        app_world->fps = steps;
+        for (int frames : {10, 60, 500}) {
+            SCOPED_TRACE(testing::Message() << frames << " frames, " << int(steps) << " steps");
+            for (int i = 0; i < frames; ++i) push(), step(1.0f / float(frames));
+            expect_gain(5.5f, 6.5f);
+        }
+    }
+    app_world->fps = 10;
+    step(0.1f);
+    expect_gain(-1, 1);
+    for (int i = 0; i < 100; ++i) push(), step(0);
+    step(0.1f); // one step or two
+    expect_gain(0.5f, 1.3f);
+    push();
+    for (int i = 0; i < 20; ++i) step(0.01f);
+    expect_gain(0.5f, 0.7f);
+}
+
+// Scripts hear of contacts in the middle of a step.
+TEST_F(SoftBodyTest, KeepsWhatAnEventGivesIt) {
+    static SoftBodyTest *test;
+    static std::vector<SoftBody *> cloths;
+    test = this;
+    cloths.clear();
+    for (float y : {5.0f, 10.0f}) {
+        cloths.push_back(add_cloth("cloth", {0, y, 50}));
+        build(cloths.back());
+    }
+    add_box("floor", {0, 0, -1}, {1, 1, 1}, 0);
+    Object *box = add_box("box", {0, 0, 3}, {0.5f, 0.5f, 0.5f}, 1);
+    ListAdd(&box->handler.callbacks,
+            new EventCallback{kOnCollide, [] {
+                                  if (cloths.size() > 2) return;
+                                  cloths.push_back(test->add_cloth("new", {0, 15, 50}));
+                                  build(cloths.back());
+                                  SoftBodySetVelocity(cloths[0], -1, {0, 0, 50});
+                                  SoftBodySetVelocity(cloths[2], -1, {0, 0, 50});
+                                  PhysicObjectResetTransform(cloths[1]->physicobject);
+                              }});
+    while (cloths.size() < 3) step(1 / 60.0f);
+    steps(0.1f);
+    EXPECT_GT(SoftBodyGetVelocity(cloths[0], -1)->z, 45);
+    EXPECT_GT(SoftBodyGetVelocity(cloths[2], -1)->z, 45);
+    EXPECT_NEAR(SoftBodyGetVelocity(cloths[1], -1)->z, -1, 0.3f); // it falls anew
+    EXPECT_NEAR(lowest(cloths[1]), 50, 0.1f);
+}
+
+TEST_F(SoftBodyTest, ClothsInOnePlaneFallAlike) {
+    std::vector<SoftBody *> cloths;
+    for (vec3 place : {vec3{0, 0, 50}, vec3{2, 0, 50}, vec3{0.3f, 0.2f, 50}, vec3{0, 9, 50}}) {
+        cloths.push_back(add_cloth("cloth", place));
+        build(cloths.back());
+    }
+    steps(1);
+    vec3 alone = *SoftBodyGetVelocity(cloths.back(), -1);
+    EXPECT_LT(alone.z, -9);
+    for (SoftBody *cloth : cloths) EXPECT_LT(VecDistance(*SoftBodyGetVelocity(cloth, -1), alone), 0.01f);
+}
+
+// Nor does it reach what hangs on it.
+TEST_F(SoftBodyTest, WhatIsNoNumberStaysWhereItWas) {
+    SoftBody *cloth = add_cloth("cloth", {0, 0, 50});
+    build(cloth);
+    Object *box = add_box("box", {0, 0, 40}, {0.1f, 0.1f, 0.1f}, 1);
+    auto *anchor = static_cast<AnchorConstraint *>(SoftBodyAddConstraint(cloth, "", kAnchor));
+    AnchorConstraintSetRigidBodyB(anchor, box->physicobject->rigidbody);
+    AnchorConstraintSetPivotB(anchor, {0, 0, 10});
+    anchor->influence = 0.5f;
+    SoftConstraintBuild(anchor);
+    steps(0.1f);
+    float before = lowest(cloth);
+    SoftBodySetVelocity(cloth, -1, {NAN, 0, 0});
+    steps(0.1f);
+    AnchorConstraintSetPivotB(anchor, {0, 0, NAN});
+    steps(0.1f);
+    EXPECT_NEAR(lowest(cloth), before, 1);
+    AnchorConstraintSetPivotB(anchor, {0, 0, 10});
+    steps(1);
+    EXPECT_LT(lowest(cloth), before - 3);
+    EXPECT_LT(RigidBodyGetLinearVelocity(box->physicobject->rigidbody)->z, -5);
+    EXPECT_LT(VecDistance(near(cloth, {0, 0, 45}), mat4_get_loc(box->model_matrix)), 12);
+}
+
+// Between steps, too, as the screen may be faster than the World.
+TEST_F(SoftBodyTest, IsShownWhereWhatItHangsOnIs) {
+    Object *kite = add_box("kite", {0, 0, 5}, {0.1f, 0.1f, 0.1f}, 1);
+    RigidBodySetGravity(kite->physicobject->rigidbody, {0, 1e-6f, 0});
+    SoftBody *tail = add_cloth("tail", {0, 0, 5});
+    tail->gravity = {0, 1e-6f, 0};
+    build(tail);
+    for (vec3 corner : {vec3{-1, -1, 0}, vec3{1, 1, 0}}) {
+        auto *anchor = static_cast<AnchorConstraint *>(SoftBodyAddConstraint(tail, "", kAnchor));
+        AnchorConstraintSetRigidBodyB(anchor, kite->physicobject->rigidbody);
+        anchor->pivotA = anchor->pivotB = corner;
+        SoftConstraintBuild(anchor);
+    }
+    SoftBodySetVelocity(tail, -1, {20, 0, 0});
+    RigidBodySetLinearVelocity(kite->physicobject->rigidbody, {20, 0, 0});
+    for (int i = 0; i < 100; ++i) {
+        float before = kite->model_matrix.r3.x;
+        step(0.004f);
+        if (i < 10) continue;
+        EXPECT_GT(kite->model_matrix.r3.x, before + 0.01f);
+        EXPECT_NEAR(tail->physicobject->object->model_matrix.r3.x, kite->model_matrix.r3.x, 0.05f);
+    }
+}
+
+TEST_F(SoftBodyTest, JointsPullTogetherAndLetRest) {
+    SoftBody *cloth = add_cloth("cloth", {0, 0, 5});
+    cloth->rigid_collision_type = kRigidSoftClusters;
+    cloth->gravity = {0, 1e-6f, 0};
+    build(cloth);
+    Object *box = add_box("box", {0, 0, 2}, {0.1f, 0.1f, 0.1f}, 1);
+    RigidBodySetGravity(box->physicobject->rigidbody, cloth->gravity);
+    auto *joint = static_cast<JointConstraint *>(SoftBodyAddConstraint(cloth, "", kLinearJoint));
+    joint->collision_between_bodies = false;
+    JointConstraintSetPhysicobjectB(joint, box->physicobject);
+    SoftConstraintBuild(joint);
+    steps(1);
+    EXPECT_NEAR(box->model_matrix.r3.z, 3.5f, 0.1f);
+    EXPECT_NEAR(lowest(cloth), 3.5f, 0.1f);
+    EXPECT_LT(VecMagnitude(*RigidBodyGetLinearVelocity(box->physicobject->rigidbody)), 0.01f);
+}
+
 TEST_F(SoftBodyTest, SavedTextMakesItAgain) {
     SoftBody *cloth = add_cloth("cloth", {0, 0, 5});
     std::string plain = WrittenText(SoftBodyWriteLua, cloth);
@@ -373,6 +520,22 @@ TEST_F(SoftBodyTest, EndsWithItsMesh) {
     DynamicMeshSetMesh(mesh, make_mesh());
     EXPECT_EQ(object->physicobject, nullptr);
     steps(0.1f);
+}
+
+// Nobody knows where the new ones belong.
+TEST_F(SoftBodyTest, IsShownAsItsMeshOnceThatHasOtherVertices) {
+    for (uint32_t count : {3u, 3000u}) {
+        SoftBody *cloth = add_cloth("cloth", {0, 0, 5});
+        build(cloth);
+        steps(0.1f);
+        DynamicMesh *mesh = ObjectGetData<DynamicMesh>(cloth->physicobject->object);
+        EXPECT_EQ(mesh->draped.size(), 81u);
+        GeometryClear(&mesh->mesh->geometry);
+        GeometryAllocVertexArray(&mesh->mesh->geometry, count, false, false, true, 0, false, 0);
+        GeometryBuildVertexData(&mesh->mesh->geometry);
+        steps(0.1f);
+        EXPECT_EQ(mesh->draped.size(), 0u) << count;
+    }
 }
 
 TEST_F(SceneTest, ClothHangsTheSameOnceItIsLoaded) {
@@ -439,7 +602,8 @@ TEST_F(SceneTest, ClothHangsTheSameOnceItIsLoaded) {
     scene = LibGetScene("level");
     ASSERT_TRUE(scene) << log();
     EXPECT_EQ(SceneGetObject(*scene, "upper")->physicobject->softbody->constraints.count, 3);
-    EXPECT_EQ(hang(), before);
+    auto again = hang();
+    EXPECT_LT(VecDistance(again.first, before.first) + VecDistance(again.second, before.second), 1e-3f);
 
     EXPECT_EQ(log().find(">>"), std::string::npos) << log();
     WorldFree();

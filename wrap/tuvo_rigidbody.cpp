@@ -30,6 +30,8 @@ static ScriptMember motion(const char *name, const char *view_name) {
         auto *rigidbody = reinterpret_cast<RigidBody *>(static_cast<char *>(value) - row.offset);
         vec3 *vector = Find(rigidbody);
         if (!vector) return;
+        if (Field == &RigidBody::force || Field == &RigidBody::torque)
+            physicobject_renew_forces(rigidbody->physicobject);
         *vector = rigidbody->*Field;
         Set(rigidbody, *vector);
         rigidbody->*Field = *vector;

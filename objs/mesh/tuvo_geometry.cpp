@@ -213,6 +213,9 @@ bool GeometryBuildVertexData(Geometry *geometry, uint32_t first, uint32_t last) 
     last = last ? std::min(last, count) : count;
     if (!SideDataResize(&geometry->packed, uint64_t(count) * config.stride)) return false;
     if (geometry->reduction.vertices.size() != count) GeometryDestroyReductionData(geometry, false);
+    // Its points are groups of all vertices.
+    if (SideDataItems<uint32_t>(geometry->convex_hull.indices).size() != count)
+        geometry_free_convex_hull(geometry);
     // What deforms the vertices starts from the new ones.
     std::vector<uint8_t> *cache = &geometry->cache;
     if (!cache->empty()) cache->resize(geometry->packed.size);

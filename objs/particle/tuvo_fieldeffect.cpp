@@ -110,13 +110,11 @@ static vec3 get_velocity(const PhysicObject &body) {
     return velocity ? *velocity : vec3();
 }
 
-// For as long as the frame took, whatever steps the World makes of it.
 static void push_body(const PhysicObject &body, vec3 force) {
-    vec3 impulse = force * app_run.stats.delta_time;
     if (body.softbody) {
-        SoftBodyApplyImpulse(body.softbody, impulse);
+        SoftBodyAddForce(body.softbody, -1, force);
     } else {
-        RigidBodyApplyCentralImpulse(body.rigidbody, impulse);
+        RigidBodyApplyCentralForce(body.rigidbody, force);
     }
 }
 

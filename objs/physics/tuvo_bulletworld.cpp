@@ -35,6 +35,18 @@ void DynamicsWorld::internalSingleStepSimulation(btScalar step) {
     if (!update.has_limit && taken > MathMax(kLong, update.made_up / 2)) return;
     update.made_up += step;
     btSoftRigidDynamicsWorld::internalSingleStepSimulation(step);
+    if (getSoftBodyArray().size()) stop_lost_bodies();
+}
+
+// Soft bodies that Bullet can't solve push with what is no number, which would spread.
+void DynamicsWorld::stop_lost_bodies() {
+    for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) {
+        btRigidBody *body = m_nonStaticRigidBodies[i];
+        if (std::isfinite(body->getLinearVelocity().length2() + body->getAngularVelocity().length2()))
+            continue;
+        body->setLinearVelocity({0, 0, 0});
+        body->setAngularVelocity({0, 0, 0});
+    }
 }
 
 void DynamicsWorld::predictUnconstraintMotion(btScalar step) {
@@ -45,6 +57,12 @@ void DynamicsWorld::predictUnconstraintMotion(btScalar step) {
         body->predictIntegratedTransform(step, body->getInterpolationWorldTransform());
     }
     softbody_solver->predictMotion(step);
+}
+
+void DynamicsWorld::clearForces() {
+    if (!update.made_up) return;
+    btSoftRigidDynamicsWorld::clearForces();
+    softbody_solver->clear_forces();
 }
 
 void DynamicsWorld::look_for_contacts() {
@@ -58,16 +76,8 @@ void DynamicsWorld::performDiscreteCollisionDetection() {
     WorldTellMeetings(&meetings);
 }
 
-template <class Items, class Leaves> static void remove_where(Items *items, Leaves leaves) {
-    for (int i = items->size(); i-- > 0;) {
-        if (!leaves((*items)[i])) continue;
-        items->swap(i, items->size() - 1);
-        items->pop_back();
-    }
-}
-
 void DynamicsWorld::forget(const btCollisionObject *object) {
-    remove_where(&m_predictiveManifolds, [&](btPersistentManifold *manifold) {
+    bullet_remove_if(&m_predictiveManifolds, [&](btPersistentManifold *manifold) {
         if (manifold->getBody0() != object && manifold->getBody1() != object) return false;
         m_dispatcher1->releaseManifold(manifold);
         return true;

@@ -17,10 +17,13 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
     void internalSingleStepSimulation(btScalar step) override; // or not, when the update takes too long
     void predictUnconstraintMotion(btScalar step) override;    // leaves those that sleep alone
     void performDiscreteCollisionDetection() override;         // and tells scripts of it
+    void clearForces() override;                               // once a step was made with them
 
     void detect_all(); // also between those that sleep
     void look_for_contacts();
+    void stop_lost_bodies();
     void clear_accumulator() { m_localTime = 0; }
+    float get_delay() const { return m_localTime; } // in seconds, that the last step is behind
     // Before an object leaves: the contacts that are foreseen for fast bodies, and what soft bodies remember.
     void forget(const btCollisionObject *object);
     std::span<btActionInterface *> actions() {

@@ -248,15 +248,22 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
     PhysicObjectTell(physicobject, PhysicNews::kPlacing);
 }
 
+static void clear_forces(PhysicObject *physicobject) {
+    if (physicobject->softbody) SoftBodyClearForces(physicobject->softbody);
+    if (physicobject->rigidbody) RigidBodyClearForces(physicobject->rigidbody);
+}
+
 void PhysicObjectResetTransform(PhysicObject *physicobject) {
     PhysicObjectSetTransform(physicobject, mat4(physicobject->initial_transform), false);
-    if (SoftBody *softbody = physicobject->softbody) {
-        SoftBodyClearForces(softbody);
-        SoftBodyClearVelocities(softbody);
-    }
-    if (!physicobject->rigidbody) return;
-    RigidBodyClearForces(physicobject->rigidbody);
-    RigidBodyClearVelocities(physicobject->rigidbody);
+    clear_forces(physicobject);
+    if (physicobject->softbody) SoftBodyClearVelocities(physicobject->softbody);
+    if (physicobject->rigidbody) RigidBodyClearVelocities(physicobject->rigidbody);
+}
+
+void physicobject_renew_forces(PhysicObject *physicobject) {
+    if (!app_world || app_world->is_stepping) return; // a step is being made with them
+    uint32_t now = app_world->updates;
+    if (std::exchange(physicobject->push_time, now) != now) clear_forces(physicobject);
 }
 
 static void remove_broken(RigidBody *rigidbody) {

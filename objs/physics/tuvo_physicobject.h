@@ -65,6 +65,7 @@ struct PhysicObject {
     mat4 initial_transform = {};
     float friction = 0.5f, restitution = 0;
     std::vector<PhysicUser *> users;
+    uint32_t push_time = 0; // the World's updates when a force acted last
 };
 // After a change of what makes updates longer: being pushed by the owner, colliders that follow it,
 // constraints that go once they break.
@@ -109,6 +110,9 @@ void physicobject_choose_shape(PhysicObject *physicobject); // after a change am
 // Places the body; with initial, it returns there when it is reset.
 void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, bool initial);
 void PhysicObjectResetTransform(PhysicObject *physicobject);
+// Before a force acts on the body. Forces last until the World has made a step with them. What pushes in
+// every frame mustn't add up until then, so those of earlier frames give way.
+void physicobject_renew_forces(PhysicObject *physicobject);
 void PhysicObjectUpdate(PhysicObject *physicobject); // in every frame: between the body and the owner
 
 bool PhysicObjectIsStatic(const PhysicObject *physicobject);

@@ -200,14 +200,17 @@ template <class Push> static void push(RigidBody *rigidbody, Push push) {
 }
 
 void RigidBodyApplyCentralForce(RigidBody *rigidbody, vec3 force) {
+    physicobject_renew_forces(rigidbody->physicobject);
     push(rigidbody, [&](btRigidBody *body) { body->applyCentralForce(BulletVector(force)); });
 }
 
 void RigidBodySetTorque(RigidBody *rigidbody, vec3 torque) {
+    physicobject_renew_forces(rigidbody->physicobject);
     push(rigidbody, [&](btRigidBody *body) { body->applyTorque(BulletVector(torque)); });
 }
 
 void RigidBodyApplyForce(RigidBody *rigidbody, vec3 force, vec3 place) {
+    physicobject_renew_forces(rigidbody->physicobject);
     push(rigidbody, [&](btRigidBody *body) { body->applyForce(BulletVector(force), BulletVector(place)); });
 }
 

@@ -5,6 +5,7 @@
 #include "objs/mesh/tuvo_convexhull.h"
 #include "objs/mesh/tuvo_dynamicmesh.h"
 #include "objs/object/tuvo_objectplace.h"
+#include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_softconstraint.h"
 #include "objs/physics/tuvo_softshape.h"
 #include "objs/physics/tuvo_world.h"
@@ -124,6 +125,17 @@ static std::vector<vec3> get_rest(Geometry *geometry, const mat4 &place) {
     return points;
 }
 
+// Scripts hear of contacts when nodes have moved for the step that is under way. What counts from then on is
+// how far, so whoever changes that has to move them on.
+static bool is_in_step() { return app_world && app_world->is_stepping; }
+
+static void move_on(SoftShape *shape) {
+    for (int i = 0; is_in_step() && i < shape->m_nodes.size(); ++i) {
+        btSoftBody::Node *node = &shape->m_nodes[i];
+        if (node->m_im > 0) node->m_x += node->m_v * shape->m_sst.sdt;
+    }
+}
+
 static void build_shape(SoftBody *softbody, const mat4 &place) {
     ProfilerZone zone("physicobject_create_soft_shape");
     RefHold hold;
@@ -146,6 +158,7 @@ static void build_shape(SoftBody *softbody, const mat4 &place) {
     SoftBodyUpdatePose(softbody);
     SoftBodyBuildClusters(softbody);
     for (size_t i = softbody->constraints.count; i-- > 0;) SoftConstraintBuild(softbody->constraints[i]);
+    move_on(shape);
 }
 
 void SoftBodyBuild(SoftBody *softbody) {
@@ -167,6 +180,7 @@ void SoftBodyPlace(SoftBody *softbody, const mat4 &place) {
     SoftShapePlace(shape, points);
     SoftBodyUpdatePose(softbody);
     SoftBodyMoveAnchors(softbody);
+    move_on(shape);
 }
 
 // Materials may have become stiffer.
@@ -182,11 +196,17 @@ static void update_stiffness(const SoftBody &softbody, SoftShape *shape) {
     update(softbody.bending_physicmaterial, shape->m_materials[last]);
 }
 
+// Rigid bodies are shown where they are by now, seconds after the last step. So is what hangs on them.
+static float get_delay(const SoftBody &softbody) {
+    return WorldHasPhysicObject(softbody.physicobject) ? app_world->bullet->dynamics.get_delay() : 0;
+}
+
 void SoftBodyFollow(SoftBody *softbody) {
     SoftShape *shape = SoftBodyGetShape(softbody);
-    if (!shape || !shape->m_ndbvt.m_root) return;
+    if (!shape || !shape->m_nodes.size()) return;
     Object *object = softbody->physicobject->object;
-    object->model_matrix.r3 = Vec3ToVec4(SoftShapeGetCenter(*shape), 1);
+    btVector3 center = SoftShapeGetBox(*shape, get_delay(*softbody)).Center();
+    object->model_matrix.r3 = Vec3ToVec4(BulletToVec3(center), 1);
     update_stiffness(*softbody, shape);
     if (!shape->isActive() && !get_mesh(*softbody)->draped.empty()) return;
     softbody->is_written = true;
@@ -203,18 +223,21 @@ void SoftBodyUpdate(SoftBody *softbody) {
     bool fits = geometry && SideDataItems<vec3>(geometry->convex_hull.points).size() == size_t(count);
     mesh->draped.resize(fits ? size_t(count) : 0); // nothing of another mesh
     mat4 to_object = mat4_inverse(softbody->physicobject->object->model_matrix);
+    float delay = get_delay(*softbody);
     for (size_t i = 0; i < mesh->draped.size(); ++i) {
         const btSoftBody::Node &node = shape->m_nodes[int(i)];
-        mesh->draped[i] = {Vec3MulMat4(BulletToVec3(node.m_x), to_object), BulletToVec3(node.m_n)};
+        vec3 place = BulletToVec3(node.m_x + node.m_v * delay);
+        mesh->draped[i] = {Vec3MulMat4(place, to_object), BulletToVec3(node.m_n)};
     }
     mesh->is_draped_anew = true;
 }
 
 void SoftBodyUpdateBounds(SoftBody *softbody) {
     const SoftShape *shape = SoftBodyGetShape(softbody);
-    if (!shape || !shape->m_ndbvt.m_root) return;
+    if (!shape || !shape->m_nodes.size()) return;
     ProfilerZone zone("SoftBodyUpdateBounds");
-    const btDbvtVolume &box = shape->m_ndbvt.m_root->volume;
+    btDbvtVolume box = SoftShapeGetBox(*shape, get_delay(*softbody));
+    box.Expand({softbody->margin, softbody->margin, softbody->margin});
     ObjectSetWorldBox(softbody->physicobject->object, BulletToVec3(box.Mins()), BulletToVec3(box.Maxs()));
 }
 
@@ -336,8 +359,8 @@ NodeInfo SoftBodyGetNodeInfo(const SoftBody *softbody, uint32_t index) {
     const SoftShape *shape = SoftBodyGetShape(softbody);
     if (!shape || index >= uint32_t(shape->m_nodes.size())) return {};
     const btSoftBody::Node &node = shape->m_nodes[int(index)];
-    return {BulletToVec3(node.m_x), BulletToVec3(node.m_n), BulletToVec3(node.m_v), BulletToVec3(node.m_f),
-            shape->getMass(int(index))};
+    return {BulletToVec3(node.m_x), BulletToVec3(node.m_n), BulletToVec3(node.m_v),
+            BulletToVec3(node.*kNodeForce), shape->getMass(int(index))};
 }
 
 int32_t SoftBodyGetClosestNode(const SoftBody *softbody, vec3 place, bool local) {
@@ -390,17 +413,28 @@ void SoftBodySetActivationState(SoftBody *softbody, ActivationState state) {
 
 // Forces and velocities go the same ways.
 using Motion = btVector3 btSoftBody::Node::*;
+static constexpr Motion kForce = kNodeForce, kVelocity = &btSoftBody::Node::m_v;
+
+static void set(SoftShape *shape, btSoftBody::Node *node, Motion motion, const btVector3 &value) {
+    btVector3 gain = value - node->*motion;
+    node->*motion = value;
+    if (!is_in_step() || node->m_im <= 0) return;
+    float dt = shape->m_sst.sdt;
+    if (motion == kForce) node->m_v += gain *= node->m_im * dt;
+    node->m_x += gain * dt;
+}
 
 // Held nodes stay as they are; one that is named can't be set then.
 static bool change(SoftBody *softbody, int32_t index, Motion motion, vec3 value, bool adds) {
     SoftShape *shape = SoftBodyGetShape(softbody);
     if (!shape || index >= shape->m_nodes.size()) return false;
+    if (motion == kForce) physicobject_renew_forces(softbody->physicobject);
     bool arrives = index < 0 || adds;
     int last = index < 0 ? shape->m_nodes.size() - 1 : index;
     for (int i = std::max(index, 0); i <= last; ++i) {
         btSoftBody::Node *node = &shape->m_nodes[i];
         if (node->m_im <= 0) continue;
-        node->*motion = (adds ? node->*motion : btVector3(0, 0, 0)) + BulletVector(value);
+        set(shape, node, motion, (adds ? node->*motion : btVector3(0, 0, 0)) + BulletVector(value));
         arrives = true;
     }
     if (arrives) shape->activate();
@@ -424,11 +458,9 @@ static vec3 *read(SoftBody *softbody, int32_t index, Motion motion, vec3 *out) {
 static void clear(SoftBody *softbody, Motion motion) {
     SoftShape *shape = SoftBodyGetShape(softbody);
     if (!shape) return;
-    for (int i = 0; i < shape->m_nodes.size(); ++i) (shape->m_nodes[i].*motion).setZero();
+    for (int i = 0; i < shape->m_nodes.size(); ++i) set(shape, &shape->m_nodes[i], motion, {0, 0, 0});
     shape->setDeactivationTime(0);
 }
-
-static constexpr Motion kForce = &btSoftBody::Node::m_f, kVelocity = &btSoftBody::Node::m_v;
 
 void SoftBodyClearForces(SoftBody *softbody) { clear(softbody, kForce); }
 void SoftBodyClearVelocities(SoftBody *softbody) { clear(softbody, kVelocity); }
@@ -450,14 +482,6 @@ bool SoftBodySetVelocity(SoftBody *softbody, int32_t node, vec3 velocity) {
 }
 vec3 *SoftBodyGetVelocity(SoftBody *softbody, int32_t node) {
     return read(softbody, node, kVelocity, &softbody->velocity);
-}
-
-void SoftBodyApplyImpulse(SoftBody *softbody, vec3 impulse) {
-    SoftShape *shape = SoftBodyGetShape(softbody);
-    if (!shape) return;
-    for (int i = 0; i < shape->m_nodes.size(); ++i)
-        shape->m_nodes[i].m_v += BulletVector(impulse) * shape->m_nodes[i].m_im;
-    shape->activate();
 }
 
 SoftConstraint *SoftBodyAddConstraint(SoftBody *softbody, const char *text, int32_t type) {

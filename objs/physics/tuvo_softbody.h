@@ -125,7 +125,6 @@ vec3 *SoftBodyGetForce(SoftBody *softbody, int32_t node); // null without a body
 bool SoftBodyAddVelocity(SoftBody *softbody, int32_t node, vec3 velocity);
 bool SoftBodySetVelocity(SoftBody *softbody, int32_t node, vec3 velocity);
 vec3 *SoftBodyGetVelocity(SoftBody *softbody, int32_t node);
-void SoftBodyApplyImpulse(SoftBody *softbody, vec3 impulse); // all of it to each node
 
 SoftConstraint *SoftBodyAddConstraint(SoftBody *softbody, const char *text, int32_t type); // null when full
 bool SoftBodyRemoveConstraint(SoftBody *softbody, SoftConstraint *constraint);             // null removes all

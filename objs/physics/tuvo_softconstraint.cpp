@@ -192,7 +192,7 @@ void SoftConstraintSetEnabled(SoftConstraint *constraint, bool enabled) {
     set_inverse_mass(*pin, node, enabled || pin->saved_mass <= 0 ? 0 : 1 / pin->saved_mass);
     if (!enabled) return;
     node->m_v.setZero();
-    node->m_f.setZero();
+    (node->*kNodeForce).setZero();
 }
 
 void PinConstraintSetPivotA(PinConstraint *pin, vec3 pivot) {

@@ -47,22 +47,32 @@ static bool is_finite(const btMatrix3x3 &m) {
     return std::isfinite(m[0].length2() + m[1].length2() + m[2].length2());
 }
 
-// In place of the speed that a body has got since it had this one.
-static void shift(btRigidBody *body, const btVector3 &linear, const btVector3 &angular, float dt) {
-    btTransform to;
-    btTransformUtil::integrateTransform(body->getWorldTransform(), body->getLinearVelocity() - linear,
-                                        body->getAngularVelocity() - angular, dt, to);
-    body->setLinearVelocity(linear);
-    body->setAngularVelocity(angular);
-    body->setCenterOfMassTransform(to);
-}
+// Makes way of the speed that a body gains meanwhile.
+struct Shift {
+    Shift(btRigidBody *pushed, float time) : body(pushed), dt(time) {
+        if (body) linear = body->getLinearVelocity(), angular = body->getAngularVelocity();
+    }
+    ~Shift() {
+        if (!body || body->isStaticOrKinematicObject()) return;
+        btTransform to;
+        btTransformUtil::integrateTransform(body->getWorldTransform(), body->getLinearVelocity() - linear,
+                                            body->getAngularVelocity() - angular, dt, to);
+        body->setLinearVelocity(linear);
+        body->setAngularVelocity(angular);
+        body->setCenterOfMassTransform(to);
+    }
+
+    btRigidBody *body;
+    float dt;
+    btVector3 linear, angular;
+};
 
 template <class Kind> struct JointOf final : Kind, SoftJoint {
     JointOf() { bullet = this; }
 
-    // Nothing that it ties may be able to move, or the first step hasn't come yet.
+    // Nothing that it ties may be able to move.
     void Prepare(btScalar dt, int iterations) override {
-        takes_part = constraint->enabled && dt > 0;
+        takes_part = constraint->enabled;
         if (!takes_part) return;
         find_ends(this);
         this->m_cfm = constraint->cfm;
@@ -77,10 +87,8 @@ template <class Kind> struct JointOf final : Kind, SoftJoint {
     // What is still missing, Bullet moves a cluster by. A rigid body would get speed for it, and keep that.
     void Terminate(btScalar dt) override {
         if (!takes_part) return;
-        btRigidBody *body = this->m_bodies[1].m_rigid;
-        btVector3 linear = this->m_bodies[1].linearVelocity(), angular = this->m_bodies[1].angularVelocity();
+        Shift shift(this->m_bodies[1].m_rigid, dt);
         Kind::Terminate(dt);
-        if (body && body->getInvMass() > 0) shift(body, linear, angular, dt);
     }
 };
 

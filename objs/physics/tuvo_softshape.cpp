@@ -27,15 +27,6 @@ template <class T> static bool lies_in(const btAlignedObjectArray<T> &items, con
     return items.size() && item >= &items[0] && item <= &items[items.size() - 1];
 }
 
-template <class T, class Condition>
-static void remove_if(btAlignedObjectArray<T> *items, Condition condition) {
-    for (int i = items->size(); i-- > 0;) {
-        if (!condition((*items)[i])) continue;
-        items->swap(i, items->size() - 1);
-        items->pop_back();
-    }
-}
-
 void SoftShapesWake(const btCollisionObject *object) {
     for (SoftShape *shape : shapes) {
         for (int i = 0; i < shape->m_rcontacts.size(); ++i) {
@@ -52,13 +43,13 @@ void SoftShapesForget(const btCollisionObject *object) {
                 soft->m_clusters.findLinearSearch(body.m_soft) < soft->m_clusters.size());
     };
     for (SoftShape *shape : shapes) {
-        remove_if(&shape->m_rcontacts, [&](const btSoftBody::RContact &contact) {
+        bullet_remove_if(&shape->m_rcontacts, [&](const btSoftBody::RContact &contact) {
             return shape == soft || contact.m_cti.m_colObj == object;
         });
-        remove_if(&shape->m_scontacts, [&](const btSoftBody::SContact &contact) {
+        bullet_remove_if(&shape->m_scontacts, [&](const btSoftBody::SContact &contact) {
             return soft && (shape == soft || lies_in(soft->m_faces, contact.m_face));
         });
-        remove_if(&shape->m_joints, [&](btSoftBody::Joint *joint) {
+        bullet_remove_if(&shape->m_joints, [&](btSoftBody::Joint *joint) {
             bool is_over = joint->Type() == btSoftBody::Joint::eType::Contact &&
                            (is_part(joint->m_bodies[0]) || is_part(joint->m_bodies[1]));
             if (is_over) btAlignedFree(joint);
@@ -114,7 +105,7 @@ static void fill_tree(btDbvt *tree, btAlignedObjectArray<T> *items, float margin
 }
 
 // The trees that find nodes and faces, with their margin around each.
-static void fill_trees(SoftShape *shape) {
+void SoftShapeFit(SoftShape *shape) {
     float margin = shape->getCollisionShape()->getMargin();
     fill_tree(&shape->m_ndbvt, &shape->m_nodes, margin,
               [](const btSoftBody::Node &node) { return btDbvtVolume::FromCR(node.m_x, 0); });
@@ -147,11 +138,13 @@ static void append_triangles(SoftShape *shape, std::span<const uint32_t> corners
     }
 }
 
+// A mesh may have points that are nowhere.
 static void place_nodes(SoftShape *shape, std::span<const vec3> points) {
     assert(points.size() == size_t(shape->m_nodes.size()));
     for (size_t i = 0; i < points.size(); ++i) {
         btSoftBody::Node &node = shape->m_nodes[int(i)];
-        node.m_x = node.m_q = BulletVector(points[i]);
+        bool is_somewhere = std::isfinite(VecSquaredLength(points[i]));
+        node.m_x = node.m_q = node.*kNodeStart = is_somewhere ? BulletVector(points[i]) : btVector3(0, 0, 0);
     }
 }
 
@@ -172,10 +165,10 @@ static void make_nodes(SoftShape *shape, size_t count) {
     shape->m_nodes.resize(int(count), fresh);
     for (int i = 0; i < shape->m_nodes.size(); ++i) {
         btSoftBody::Node &node = shape->m_nodes[i];
-        btVector3 velocity = node.m_v, force = node.m_f;
+        btVector3 velocity = node.m_v, force = node.*kNodeForce;
         node = fresh;
         node.m_v = velocity;
-        node.m_f = force;
+        node.*kNodeForce = force;
     }
 }
 
@@ -198,17 +191,26 @@ void SoftShapePlace(SoftShape *shape, std::span<const vec3> points) {
     shape->updateArea();
     shape->updateNormals();
     shape->updateClusters();
-    fill_trees(shape);
+    SoftShapeFit(shape);
 }
 
-vec3 SoftShapeGetCenter(const SoftShape &shape) {
-    const btDbvtNode *root = shape.m_ndbvt.m_root;
-    return root ? BulletToVec3(root->volume.Center()) : vec3();
+// The tree's box has room for where nodes may get.
+btDbvtVolume SoftShapeGetBox(const SoftShape &shape, float later) {
+    if (!shape.m_nodes.size()) return btDbvtVolume::FromCR({0, 0, 0}, 0);
+    btVector3 min(INFINITY, INFINITY, INFINITY), max = -min;
+    for (int i = 0; i < shape.m_nodes.size(); ++i) {
+        btVector3 place = shape.m_nodes[i].m_x + shape.m_nodes[i].m_v * later;
+        min.setMin(place);
+        max.setMax(place);
+    }
+    return btDbvtVolume::FromMM(min, max);
 }
+
+vec3 SoftShapeGetCenter(const SoftShape &shape) { return BulletToVec3(SoftShapeGetBox(shape, 0).Center()); }
 
 void SoftShapeSetMargin(SoftShape *shape, float margin) {
     shape->getCollisionShape()->setMargin(margin);
-    fill_trees(shape);
+    SoftShapeFit(shape);
 }
 
 // By area every node weighs what the faces around it measure, and one without faces what others do on
@@ -267,7 +269,8 @@ static Neighbours find_neighbours(const SoftShape &shape) {
 
 void SoftShapeBend(SoftShape *shape, int distance) {
     btSoftBody::Material *bending = shape->m_materials[shape->m_materials.size() - 1];
-    remove_if(&shape->m_links, [&](const btSoftBody::Link &link) { return link.m_material == bending; });
+    bullet_remove_if(&shape->m_links,
+                     [&](const btSoftBody::Link &link) { return link.m_material == bending; });
     if (!distance) return;
 
     Neighbours neighbours = find_neighbours(*shape);

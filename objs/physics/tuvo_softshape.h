@@ -10,6 +10,11 @@
 
 struct SoftBody;
 
+// What a node has that Bullet needs in deformable bodies only: what pushes it from outside, as long as that
+// lasts, and where it was before the step. Bullet uses up its own m_f and m_q within a step.
+static constexpr btVector3 btSoftBody::Node::*kNodeForce = &btSoftBody::Node::m_splitv,
+                           btSoftBody::Node::*kNodeStart = &btSoftBody::Node::m_vn;
+
 struct SoftShape : btSoftBody {
     SoftShape(SoftBody *softbody, btSoftBodyWorldInfo *info);
     ~SoftShape();
@@ -25,8 +30,10 @@ struct SoftShape : btSoftBody {
 void SoftShapeBuild(SoftShape *shape, std::span<const vec3> points, std::span<const uint32_t> corners,
                     std::span<const uint16_t> materials, size_t material_count);
 void SoftShapePlace(SoftShape *shape, std::span<const vec3> points); // at rest, with links of that length
-vec3 SoftShapeGetCenter(const SoftShape &shape);                     // of the box around the nodes
+btDbvtVolume SoftShapeGetBox(const SoftShape &shape, float later);   // around the nodes, seconds later
+vec3 SoftShapeGetCenter(const SoftShape &shape);                     // of that box, now
 
+void SoftShapeFit(SoftShape *shape); // after nodes were moved: bounds and trees
 void SoftShapeSetMargin(SoftShape *shape, float margin);
 void SoftShapeSetMass(SoftShape *shape, float mass, bool by_area); // of all nodes together; 0 fixes them
 void SoftShapeSetPose(SoftShape *shape, bool volume, bool frame);  // its shape is the one to return to

@@ -12,12 +12,22 @@ template <class Visit> static void each_shape(const SoftSolver &solver, Visit vi
         visit(static_cast<SoftShape *>((*solver.softbodies)[i]));
 }
 
+template <class Visit> static void each_node(SoftShape *shape, Visit visit) {
+    for (int i = 0; i < shape->m_nodes.size(); ++i) visit(&shape->m_nodes[i]);
+}
+
+void SoftSolver::clear_forces() {
+    each_shape(*this, [](SoftShape *shape) {
+        each_node(shape, [](btSoftBody::Node *node) { (node->*kNodeForce).setZero(); });
+    });
+}
+
 static void fall_asleep(SoftShape *shape) {
     shape->setActivationState(ISLAND_SLEEPING);
-    for (int i = 0; i < shape->m_nodes.size(); ++i) {
-        shape->m_nodes[i].m_v.setZero();
-        shape->m_nodes[i].m_f.setZero();
-    }
+    each_node(shape, [](btSoftBody::Node *node) {
+        node->m_v.setZero();
+        (node->*kNodeForce).setZero();
+    });
 }
 
 // Its slow moments add up.
@@ -39,11 +49,23 @@ static bool is_flat(const SoftShape &shape) {
     return shape.m_cfg.kPR && std::fabs(shape.getVolume()) < 1e-6f;
 }
 
-// They would go on as they moved when something took hold of them.
-static void stop_held_nodes(SoftShape *shape) {
-    for (int i = 0; i < shape->m_nodes.size(); ++i) {
-        if (shape->m_nodes[i].m_im <= 0) shape->m_nodes[i].m_v.setZero();
-    }
+// Held ones would go on as they moved when something took hold of them.
+static void prepare(btSoftBody::Node *node) {
+    if (node->m_im <= 0) node->m_v.setZero();
+    node->m_f = node->*kNodeForce;
+    node->*kNodeStart = node->m_x;
+}
+
+// What Bullet can't solve gives numbers that are none, which would spread: such nodes stay where they were.
+static void hold_lost_nodes(SoftShape *shape) {
+    bool has_lost = false;
+    each_node(shape, [&](btSoftBody::Node *node) {
+        if (std::isfinite(node->m_x.length2() + node->m_v.length2())) return;
+        node->m_x = node->m_q = node->*kNodeStart;
+        node->m_v.setZero();
+        has_lost = true;
+    });
+    if (has_lost) SoftShapeFit(shape);
 }
 
 void SoftSolver::predictMotion(btScalar dt) {
@@ -53,11 +75,12 @@ void SoftSolver::predictMotion(btScalar dt) {
         shape->m_sst.isdt = 1 / dt;
         if (!shape->isActive()) return;
         SoftShapeRefresh(shape);
-        stop_held_nodes(shape);
+        each_node(shape, prepare);
         btVector3 *world_gravity = &shape->m_worldInfo->m_gravity;
         Holding gravity(world_gravity, shape->gravity.isZero() ? *world_gravity : shape->gravity);
         Holding pressure(&shape->m_cfg.kPR, is_flat(*shape) ? 0 : shape->m_cfg.kPR);
         shape->btSoftBody::predictMotion(dt);
+        hold_lost_nodes(shape);
     });
 }
 
@@ -68,16 +91,6 @@ void SoftSolver::solveConstraints(btScalar) {
         SoftShapeRefresh(shape);
         shape->btSoftBody::solveConstraints();
     });
-}
-
-// What Bullet can't solve gives numbers that are none, which would spread: such nodes stay where they were.
-static void hold_lost_nodes(SoftShape *shape) {
-    for (int i = 0; i < shape->m_nodes.size(); ++i) {
-        btSoftBody::Node *node = &shape->m_nodes[i];
-        if (std::isfinite(node->m_x.length2() + node->m_v.length2())) continue;
-        node->m_x = node->m_q;
-        node->m_v.setZero();
-    }
 }
 
 void SoftSolver::updateSoftBodies() {
@@ -110,14 +123,13 @@ void SoftSolver::processCollision(btSoftBody *softbody, const btCollisionObjectW
     softbody->m_rcontacts.resizeNoInitialize(contacts); // it rests on what it knows
 }
 
-// Where a node lies in the face that it meets, Bullet finds no way out.
-static void drop_flat_contacts(btSoftBody *softbody) {
-    btSoftBody::tSContactArray *contacts = &softbody->m_scontacts;
-    for (int i = contacts->size(); i-- > 0;) {
-        if (std::isfinite((*contacts)[i].m_normal.length2())) continue;
-        contacts->swap(i, contacts->size() - 1);
-        contacts->pop_back();
-    }
+// A node in the plane of a face that it meets: Bullet finds no way out, or one that leads to the next face.
+static bool is_in_plane(const btSoftBody::SContact &contact) {
+    static constexpr float kThin = 1e-3f;
+    btSoftBody::Node *const *corner = contact.m_face->m_n;
+    const btVector3 &origin = corner[0]->m_x;
+    btVector3 normal = btCross(corner[1]->m_x - origin, corner[2]->m_x - origin);
+    return std::fabs(btDot(normal, contact.m_node->m_x - origin)) <= kThin * normal.length();
 }
 
 void SoftSolver::processCollision(btSoftBody *softbody, btSoftBody *other) {
@@ -128,6 +140,5 @@ void SoftSolver::processCollision(btSoftBody *softbody, btSoftBody *other) {
     static constexpr int kOwn = btSoftBody::fCollision::CL_SELF;
     Holding flags(&softbody->m_cfg.collisions, softbody->m_cfg.collisions & ~kOwn);
     softbody->defaultCollisionHandler(other);
-    drop_flat_contacts(softbody);
-    drop_flat_contacts(other);
+    for (btSoftBody *body : {softbody, other}) bullet_remove_if(&body->m_scontacts, is_in_plane);
 }

@@ -15,5 +15,7 @@ struct SoftSolver : btDefaultSoftBodySolver {
     void processCollision(btSoftBody *softbody, const btCollisionObjectWrapper *other) override;
     void processCollision(btSoftBody *softbody, btSoftBody *other) override;
 
+    void clear_forces();
+
     btAlignedObjectArray<btSoftBody *> *softbodies = nullptr; // of the World
 };

@@ -179,18 +179,23 @@ void WorldSync(World *world) {
     world->bullet->dynamics.clear_accumulator();
 }
 
-void WorldUpdate(World *world) {
-    float now = app_run.stats.app_time;
-    if (now < world->clock) WorldSync(world);              // the App has been wound back
-    if (now == world->clock || world->is_stepping) return; // an event may update the App once more
+static void make_steps(World *world, float time) {
     ProfilerZone zone("WorldUpdate");
-    RefHold hold; // or end the World
     Holding stepping(&world->is_stepping, true);
     float step = world->fps ? 1.0f / world->fps : 0.016666f;
     int most = world->sub_steps ? world->sub_steps : INT_MAX;
     DynamicsWorld &dynamics = world->bullet->dynamics;
     dynamics.update = {utils_microseconds(), 0, world->sub_steps != 0};
-    dynamics.stepSimulation(now - std::exchange(world->clock, now), most, step);
+    dynamics.stepSimulation(time, most, step);
+}
+
+void WorldUpdate(World *world) {
+    if (world->is_stepping) return; // an event may update the App once more
+    RefHold hold;                   // or end the World
+    float now = app_run.stats.app_time;
+    if (now < world->clock) WorldSync(world); // the App has been wound back
+    if (now != world->clock) make_steps(world, now - std::exchange(world->clock, now));
+    ++world->updates;
 }
 
 // Bullet reads outside its list when boxes are so large that their volume is no number.

@@ -23,6 +23,7 @@ struct World {
     uint8_t sub_steps = 0; // that an update makes at most; 0 for as many as it takes without a stall
     float clock = 0;       // the App time that it has reached
     bool is_stepping = false;
+    uint32_t updates = 0; // that are over, also those without time to make up for
     float deactivation_time = 0,
           contact_breaking_threshold = 0; // of Bullet, which keeps them for the next World
     bool relative_contact_breaking_threshold = true;
