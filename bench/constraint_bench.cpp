@@ -4,8 +4,8 @@
 #include "objs/constraint/tuvo_constraint.h"
 #include "objs/constraint/tuvo_constraintsettings.h"
 #include "objs/object/tuvo_objectplace.h"
-#include "objs/object/tuvo_objectupdate.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/scene/tuvo_objectupdate.h"
 
 static constexpr int kObjects = 10000;
 

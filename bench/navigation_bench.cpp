@@ -7,8 +7,8 @@
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/mesh/tuvo_staticmesh.h"
 #include "objs/navigation/tuvo_maptiles.h"
-#include "objs/object/tuvo_objectupdate.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/scene/tuvo_objectupdate.h"
 #include "wrap/tuvo_modules.h"
 
 #include <DetourNavMeshBuilder.h>

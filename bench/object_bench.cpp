@@ -2,8 +2,8 @@
 // beside reading one flag and the bounds of each.
 #include "bench/turns.h"
 #include "objs/object/tuvo_objectplace.h"
-#include "objs/object/tuvo_objectupdate.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/scene/tuvo_objectupdate.h"
 
 static void update_all(Scene *scene) {
     for (Object *object : scene->objects) {

@@ -5,8 +5,8 @@
 #include "objs/math/tuvo_hit.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objectplace.h"
-#include "objs/object/tuvo_objectupdate.h"
 #include "objs/object/tuvo_scenetree.h"
+#include "objs/scene/tuvo_objectupdate.h"
 #include "objs/sensor/tuvo_ray.h"
 #include "objs/sensor/tuvo_region.h"
 

@@ -7,9 +7,9 @@
 #include "objs/fracture/tuvo_fracturedmesh.h"
 #include "objs/mesh/tuvo_convexhull.h"
 #include "objs/object/tuvo_objectplace.h"
-#include "objs/object/tuvo_objectupdate.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/physics/tuvo_world.h"
+#include "objs/scene/tuvo_objectupdate.h"
 #include "tests/bricks.h"
 
 #include <BulletCollision/CollisionShapes/btShapeHull.h>

@@ -1,8 +1,8 @@
 // Constraints of bones, and chains of bones that reach for something.
 #include "objs/constraint/tuvo_constraint.h"
 #include "objs/object/tuvo_objecttext.h"
-#include "objs/object/tuvo_objectupdate.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/scene/tuvo_objectupdate.h"
 #include "objs/skeleton/tuvo_skeletalmesh.h"
 #include "tests/lib_fixture.h"
 #include "tests/script.h"

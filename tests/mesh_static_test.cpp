@@ -1,6 +1,6 @@
 #include "objs/mesh/tuvo_staticmesh.h"
 #include "objs/object/tuvo_objectshape.h"
-#include "objs/object/tuvo_objectupdate.h"
+#include "objs/scene/tuvo_objectupdate.h"
 #include "tests/mesh_fixture.h"
 #include "tests/written.h"
 

@@ -1,6 +1,6 @@
 #include "objs/base/tuvo_run.h"
 #include "objs/navigation/tuvo_route.h"
-#include "objs/object/tuvo_objectupdate.h"
+#include "objs/scene/tuvo_objectupdate.h"
 #include "tests/navigation_fixture.h"
 #include "tests/script.h"
 #include "tests/written.h"

@@ -5,8 +5,8 @@
 #include "objs/base/tuvo_log.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/object/tuvo_objectplace.h"
-#include "objs/object/tuvo_objectupdate.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/scene/tuvo_objectupdate.h"
 #include "tests/diagnostics.h"
 #include "tests/script.h"
 

@@ -1,7 +1,7 @@
 #include "objs/base/tuvo_log.h"
 #include "objs/gfx/tuvo_gfxstate.h"
 #include "objs/lib/tuvo_assetfile.h"
-#include "objs/object/tuvo_objectgrid.h"
+#include "objs/scene/tuvo_objectgrid.h"
 #include "tests/app_fixture.h"
 #include "tests/diagnostics.h"
 #include "tests/folder.h"

@@ -3,10 +3,10 @@
 
 #include "objs/base/tuvo_run.h"
 #include "objs/object/tuvo_objectplace.h"
-#include "objs/object/tuvo_objectupdate.h"
 #include "objs/physics/tuvo_collider.h"
 #include "objs/physics/tuvo_rigidbody.h"
 #include "objs/physics/tuvo_world.h"
+#include "objs/scene/tuvo_objectupdate.h"
 #include "tests/object_fixture.h"
 
 struct PhysicsTest : ObjectTest {

@@ -5,8 +5,8 @@
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/camera/tuvo_view.h"
 #include "objs/object/tuvo_objectplace.h"
-#include "objs/object/tuvo_objectupdate.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/scene/tuvo_objectupdate.h"
 #include "tests/material.h"
 
 #include <map>

@@ -1,6 +1,6 @@
 #include "objs/fracture/tuvo_fracturedmesh.h"
 #include "objs/bind/tuvo_bind.h"
-#include "objs/object/tuvo_objectupdate.h"
+#include "objs/scene/tuvo_objectupdate.h"
 
 static bool set_material(FracturedMesh *mesh, uint8_t lod, int32_t mask, uint16_t primitive,
                          Material *material) {

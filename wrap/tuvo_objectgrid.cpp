@@ -1,4 +1,4 @@
-#include "objs/object/tuvo_objectgrid.h"
+#include "objs/scene/tuvo_objectgrid.h"
 #include "objs/bind/tuvo_bind.h"
 
 static void add_object(ObjectGrid *grid, Object *object) {

@@ -1,6 +1,6 @@
 #include "objs/object/tuvo_objectgroup.h"
 #include "objs/bind/tuvo_bind.h"
-#include "objs/object/tuvo_objectgrid.h"
+#include "objs/scene/tuvo_objectgrid.h"
 #include "wrap/tuvo_group.h"
 
 using Members = Grouped<&ObjectGroup::objects>;

@@ -21,11 +21,11 @@
 #include "objs/material/tuvo_shader.h"
 #include "objs/math/tuvo_random.h"
 #include "objs/navigation/tuvo_navigation.h"
-#include "objs/object/tuvo_objectgrid.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/physics/tuvo_rigidbody.h"
 #include "objs/physics/tuvo_world.h"
+#include "objs/scene/tuvo_objectgrid.h"
 #include "objs/skeleton/tuvo_skeletalmesh.h"
 
 #include <filesystem>

@@ -7,7 +7,7 @@
 #include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_scope.h"
 #include "objs/lib/tuvo_lib.h"
-#include "objs/object/tuvo_objectgrid.h"
+#include "objs/scene/tuvo_objectgrid.h"
 
 #include <utility>
 

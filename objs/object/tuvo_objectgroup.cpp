@@ -1,7 +1,6 @@
 #include "objs/object/tuvo_objectgroup.h"
 
 #include "objs/base/tuvo_rename.h"
-#include "objs/object/tuvo_objectgrid.h"
 
 static void free_group(ObjectGroup *group) {
     ObjectGroupRemoveGrid(group);
@@ -26,7 +25,7 @@ bool ObjectGroupAddObject(ObjectGroup *group, Object *object) {
     if (group->objects.count == UINT16_MAX && object->group != group) return false;
     if (object->group) ObjectGroupRemoveObject(object->group, object);
     if (!group->grid) return ObjectGroupMembers::add(group, object);
-    if (group->grid->objects.contains(object->uid)) return false;
+    if (ObjectGridHasObject(*group->grid, object->uid)) return false;
     ObjectGridAddObject(group->grid, object);
     return true;
 }

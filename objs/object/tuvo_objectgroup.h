@@ -1,6 +1,6 @@
 // Objects of one scene that are chosen, shown and tracked together. An object is in one group at most. A
 // group may have a grid, which brings its objects into the scene and takes them out again; see
-// tuvo_objectgrid.h.
+// objs/scene/tuvo_objectgrid.h.
 #pragma once
 
 #include "objs/base/tuvo_membership.h"
@@ -29,3 +29,13 @@ bool ObjectGroupRemoveObject(ObjectGroup *group, Object *object); // null remove
 
 ObjectGrid *ObjectGroupAddGrid(ObjectGroup *group); // or the one that it has
 bool ObjectGroupRemoveGrid(ObjectGroup *group);     // the members stay
+
+ObjectGrid *ObjectGridNew(ObjectGroup *group);
+void ObjectGridFree(ObjectGrid *grid);
+bool ObjectGridHasObject(const ObjectGrid &grid, uint32_t uid);
+// Files the object and stores it, after which it leaves its scene. It stays there when it was stored before,
+// and when it couldn't come back: a line in the log tells why.
+void ObjectGridAddObject(ObjectGrid *grid, Object *object);
+// From the cells only: the object stays where it is, and so does its file.
+bool ObjectGridRemoveObject(ObjectGrid *grid, uint32_t uid);
+void ObjectGridForgetViewer(Object *viewer); // all grids of its scene do

@@ -2,7 +2,7 @@
 
 #include "objs/base/tuvo_profiler.h"
 #include "objs/lvm/tuvo_raise.h"
-#include "objs/object/tuvo_objectgrid.h"
+#include "objs/object/tuvo_objectgroup.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_scenetree.h"
 

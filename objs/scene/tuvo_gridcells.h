@@ -1,7 +1,7 @@
 // What the parts of the object grid share.
 #pragma once
 
-#include "objs/object/tuvo_objectgrid.h"
+#include "objs/scene/tuvo_objectgrid.h"
 
 inline constexpr uint32_t kMostCells = 1 << 22;
 

@@ -6,8 +6,8 @@
 #include "objs/lib/tuvo_loader.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/object/tuvo_objecttext.h"
-#include "objs/object/tuvo_objectupdate.h"
 #include "objs/scene/tuvo_gridcells.h"
+#include "objs/scene/tuvo_objectupdate.h"
 
 #include <algorithm>
 #include <cctype>

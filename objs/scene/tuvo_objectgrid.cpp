@@ -1,6 +1,6 @@
 // The cells of an object grid and what they list. Each uid counts the cells that list it, and those of them
 // that are in view; whatever changes a cell keeps the counts.
-#include "objs/object/tuvo_objectgrid.h"
+#include "objs/scene/tuvo_objectgrid.h"
 
 #include "objs/base/tuvo_log.h"
 #include "objs/lib/tuvo_assetfile.h"
@@ -54,6 +54,8 @@ int ObjectGridSetViewer(ObjectGrid *grid, Object *viewer, int32_t method, float 
     if (viewer) viewer->flags |= kObjectGridViewer;
     return 0;
 }
+
+bool ObjectGridHasObject(const ObjectGrid &grid, uint32_t uid) { return grid.objects.contains(uid); }
 
 void ObjectGridForgetViewer(Object *viewer) {
     for (ObjectGroup *group : viewer->scene->objectgroups) {

@@ -1,4 +1,4 @@
-#include "objs/object/tuvo_objectupdate.h"
+#include "objs/scene/tuvo_objectupdate.h"
 
 #include "objs/base/tuvo_event.h"
 #include "objs/base/tuvo_profiler.h"

@@ -5,8 +5,8 @@
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/object/tuvo_objectgroup.h"
 #include "objs/object/tuvo_objectkind.h"
-#include "objs/object/tuvo_objectupdate.h"
 #include "objs/physics/tuvo_physicobject.h"
+#include "objs/scene/tuvo_objectupdate.h"
 #include "objs/scene/tuvo_rendertimes.h"
 #include "objs/sensor/tuvo_sensor.h"
 

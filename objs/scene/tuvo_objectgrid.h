@@ -54,13 +54,9 @@ struct ObjectGrid {
     std::optional<GridView> view; // that the cells were last decided for; none once they have changed
 };
 
-ObjectGrid *ObjectGridNew(ObjectGroup *group);
-void ObjectGridFree(ObjectGrid *grid);
-
 // -1 for a viewer that is in a group, -2 for one of another scene; nothing changes then.
 int ObjectGridSetViewer(ObjectGrid *grid, Object *viewer, int32_t method, float angle, float height,
                         float distance);
-void ObjectGridForgetViewer(Object *viewer); // all grids of its scene do
 
 // Decides which cells are in view, and queues what that changes. True when a cell changed.
 bool ObjectGridUpdate(ObjectGrid *grid);
@@ -69,12 +65,7 @@ ObjectCell *ObjectGridGetObjectCellAt(ObjectGrid *grid, ivec3 coord, bool create
 bool ObjectCellContainObject(const ObjectCell &cell, uint32_t uid);
 void ObjectCellSetFlags(ObjectCell *cell, uint32_t flags); // a script's
 
-// Files the object and stores it, after which it leaves its scene. It stays there when it was stored before,
-// and when it couldn't come back: a line in the log tells why.
-void ObjectGridAddObject(ObjectGrid *grid, Object *object);
-void ObjectGridUpdateObject(ObjectGrid *grid, Object *object); // after it has moved
-// From the cells only: the object stays where it is, and so does its file.
-bool ObjectGridRemoveObject(ObjectGrid *grid, uint32_t uid);
+void ObjectGridUpdateObject(ObjectGrid *grid, Object *object);                     // after it has moved
 uint32_t ObjectGridBuild(ObjectGrid *grid, int32_t cell_type, uint16_t cell_size); // from all members
 // Forgets all cells. To restore brings back what is stored first, and ends the files.
 void ObjectGridClear(ObjectGrid *grid, bool restore);
