@@ -240,6 +240,8 @@ TEST_F(TextureDrawTest, BrokenStoredFilesAreRefusedWithAReason) {
     KtxWriter ktx = {GL_UNSIGNED_BYTE, GL_RGBA, GL_RGBA8, 400, 400, {"short"}};
     draw(ktx, "texture(s,vec2(.5))");
     EXPECT_THAT(log(), HasSubstr("can't be drawn: its KTX file lacks a part of the image."));
+    run("tex=new(nil,1,0,0,7,0,'\\171KTX 20'..('x'):rep(90)) tex:Update(true)");
+    EXPECT_THAT(log(), HasSubstr("can't be drawn: its data is no KTX 1.1 file."));
 }
 
 // The sanitizers watch what OpenGL reads.
