@@ -135,6 +135,8 @@ TEST(Reduction, LevelsFollowTheDistanceAlone) {
     level = select({0, 0, 5});
     EXPECT_EQ(select({0, 0, 500}), level);
     EXPECT_LT(select({0, 0, 5}, 4), level);
+    camera.projection_matrix = {};
+    EXPECT_EQ(select({0, 0, 5}), 0) << "who picks through a camera that draws nothing";
 }
 
 static AdaptView view_from(vec3 eye, vec3 target, float scale = 1, float aspect = 1) {

@@ -161,9 +161,10 @@ int MeshCountLODs(const Mesh *mesh) { return mesh ? int(mesh->geometry.lods.size
 
 // How long a unit of the object looks where it is nearest to the eye, in diagonals of the picture: the mean
 // of all ways that it may point, so that it changes with the distance alone. Endless for who stands in the
-// object.
+// object, and through a camera that has drawn nothing yet.
 static float measure_unit(const Object &object, const Camera &camera) {
     const mat4 &place = object.model_matrix, &lens = camera.projection_matrix;
+    if (lens.r1.y == 0) return INFINITY;
     float scale = std::max({VecSquaredLength(Vec4ToVec3(place.r0)), VecSquaredLength(Vec4ToVec3(place.r1)),
                             VecSquaredLength(Vec4ToVec3(place.r2))});
     static constexpr float kDiagonal = 8, kAxes = 3; // the diagonal is squared, from -1 to 1 on both axes
