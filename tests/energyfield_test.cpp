@@ -267,6 +267,10 @@ TEST_F(FieldDrawTest, ActsOnWhatIsInViewWhileTheAppRuns) {
     EXPECT_TRUE(is_pushed("efd.object.location=Vec3:Set(1.5,0,-.5)"));
     place().z = 0.5f;
     EXPECT_FALSE(is_pushed("efd.object.location=Vec3:Set(1.5,0,.5)"));
+    place() = {0.95f, -0.95f, 0.95f, 1};
+    EXPECT_TRUE(is_pushed("efd:SetBoundsType(0) efd.shape.box.size=Vec3:Set(2,2,2) "
+                          "efd.object.location=Vec3:Set(0,0,1)"))
+        << "in the corner of a box";
 }
 
 struct FieldBodyTest : PhysicsTest {

@@ -29,6 +29,8 @@ TEST_F(FontTest, MeasuresLinesAndLeavesThePenAtTheirEnd) {
                   "font:GetAsciiQuad('##')..font.advance.x..font.advance.y"),
               "701111-20");
     EXPECT_EQ(run("font.size=13 result=font:GetStringSize(' ').x"), "7");
+    run("font.size=20 font.ascii_start=199");
+    EXPECT_EQ(measure("'\\200\\201'"), "18 20 18 0") << "letters of an alphabet beyond ASCII";
 }
 
 TEST_F(FontTest, PlacesGlyphsOnWholePixels) {

@@ -220,6 +220,14 @@ TEST_F(AssetTest, SavesEverythingAndLoadsItAgain) {
     }
 }
 
+// A script asset, say, whose code makes another.
+TEST_F(AssetTest, AFileMayMakeMoreOfItsKind) {
+    open({{"wood.tex", "Crate.New('wood') Lib:AddAsset('twig',Asset.AssetType.kTexture) Crate.New('twig')"}});
+    Crate *wood = CrateGet("wood");
+    ASSERT_TRUE(wood && find("twig")->object);
+    EXPECT_NE(find("twig")->object, wood);
+}
+
 TEST_F(AssetTest, SavesWhatHasNoFileYet) {
     write("wood.tex", "Crate.New('wood')");
     write(".conf", "kind=Asset.AssetType.kTexture Lib:AddAsset('made',kind) Crate.New('made')");

@@ -182,7 +182,7 @@ TEST(MathHit, Bounds) {
     EXPECT_EQ(MathText(bounds.min), "-1.41421354 2 -1.41421354");
 
     // Seen, and the eye is right at its centre: 0 would mean unseen.
-    clip cube = clip_build(mat4_identity());
+    clip cube = clip_build(mat4_identity()), turned = clip_build(mat4_rotate(mat4_identity(), 45, 0, 0, 1));
     for (int32_t precision : {kLow, kMedium, kHigh}) {
         BoundsTransform(&bounds, local, mat4_identity());
         bounds.clip_precision = precision;
@@ -190,6 +190,9 @@ TEST(MathHit, Bounds) {
         EXPECT_EQ(BoundsClip(bounds, cube, {0, 0, 7}), 7);
         BoundsTransform(&bounds, local, mat4_translate(mat4_identity(), 3, 0, 0));
         EXPECT_EQ(BoundsClip(bounds, cube, {0, 0, 7}), 0);
+        // A corner alone reaches into a view.
+        BoundsTransform(&bounds, local, mat4_translate(mat4_identity(), 1.6f, 1.6f, 0));
+        EXPECT_GT(BoundsClip(bounds, turned, {}), 0) << precision;
     }
     bounds.distance = 5;
     bounds.clip_precision = 3;

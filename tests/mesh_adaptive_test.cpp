@@ -106,6 +106,39 @@ TEST(Reduction, GivesLevelsOfDetail) {
     EXPECT_EQ(GeometryGenerateLODs(&geometry, 4), 1);
 }
 
+// Of a plate, 2 x 2 and thin.
+TEST(Reduction, LevelsFollowTheDistanceAlone) {
+    Mesh mesh;
+    for (int i = 0; i < 9; ++i) mesh.geometry.lods.push_back({.error = float(i)});
+    Object plate;
+    Camera camera;
+    camera.projection_matrix = mat4_perspective(60, 1.5f, 0.1f, 1000);
+    LocalBounds shape;
+    BoundsSetExtent(&shape, {-1, -1, -0.1f}, {1, 1, 0.1f});
+    auto select = [&](vec3 eye, float scale = 1) {
+        plate.model_matrix = mat4_scale(mat4_identity(), -scale, scale, scale);
+        BoundsTransform(&plate.bounds, shape, plate.model_matrix);
+        camera.position = eye;
+        return MeshSelectLOD(&mesh, plate, camera, 0.2f);
+    };
+    int level = select({11, 0, 0});
+    EXPECT_GT(level, 0);
+    EXPECT_LT(level, 8);
+    for (vec3 eye : {vec3{-11, 0, 0}, {0, 11, 0}, {0, -11, 0.1f}, {0, 0, 10.1f}, {-7, -9, 0}}) {
+        EXPECT_EQ(select(eye), level);
+        EXPECT_EQ(select(eye * 5, 5), level) << "as large in the picture";
+        EXPECT_GT(select(eye * 2), level);
+    }
+    EXPECT_EQ(select({0.9f, -0.9f, 0}), 0) << "who stands on it";
+
+    camera.projection_matrix = mat4_ortho(-9, 9, -6, 6, 0.1f, 1000);
+    level = select({0, 0, 5});
+    EXPECT_EQ(select({0, 0, 500}), level);
+    EXPECT_LT(select({0, 0, 5}, 4), level);
+    camera.projection_matrix = {};
+    EXPECT_EQ(select({0, 0, 5}), 0) << "who picks through a camera that draws nothing";
+}
+
 static AdaptView view_from(vec3 eye, vec3 target, float scale = 1, float aspect = 1) {
     mat4 model = mat4_scale(mat4_identity(), scale, scale, scale);
     return {.model_view = mat4_mul(MathLookAt(eye, target, {0, 0, 1}), model),
@@ -136,6 +169,18 @@ TEST(Adapt, RefinesWhatIsSeen) {
     EXPECT_EQ(count(view_from({0, -3, 2}, {0, 0, 0}, 1, 3)), all);
     geometry.flags |= fLocked;
     EXPECT_FALSE(GeometryAdapt(&geometry, view_from({0, -3, 2}, {0, 0, 0}), &adapted));
+}
+
+// Where its sides meet, each has vertices of its own.
+TEST(Adapt, KeepsTheEdgesOfARoof) {
+    Landscape roof(2);
+    set_places(&roof, {{0, 1, 0}, {-1, 0, 0}, {0, -1, 0}, {0, -1, 0}, {1, 0, 0}, {0, 1, 0}});
+    GeometryBuildReductionData(&roof);
+    AdaptedMesh adapted;
+    AdaptView view = view_from({0, -1, 4}, {0, 0, 0});
+    view.details = view.outline = 0;
+    ASSERT_TRUE(GeometryAdapt(&roof, view, &adapted));
+    EXPECT_TRUE(std::ranges::equal(adapted.elements, SideDataItems<uint32_t>(roof.lods[0].elements)));
 }
 
 // Two cameras look at the halves of a ground that only they see.

@@ -107,6 +107,7 @@ TEST_F(MeshDrawTest, MissingOrDamagedDataDrawsNothing) {
     save_and_unload();
     std::filesystem::remove("7.vertex");
     EXPECT_EQ(draw("7"), 0);
+    EXPECT_THAT(log(), HasSubstr("\"square\" can't be drawn: its \".vertex\" file is missing"));
     unload("7");
     write("7.vertex", "Geometry.SetVertexData(Lib:GetMesh(7).geometry,('\\0'):rep(32),32)");
     EXPECT_EQ(draw("7"), 0);
@@ -114,6 +115,7 @@ TEST_F(MeshDrawTest, MissingOrDamagedDataDrawsNothing) {
     unload("7");
     std::filesystem::remove("7.element");
     EXPECT_EQ(draw("7"), 0);
+    EXPECT_THAT(log(), HasSubstr("its \".element\" file is missing"));
     EXPECT_NE(MeshSetLOD(mesh("7"), 200, true, true, true), 0u);
 }
 

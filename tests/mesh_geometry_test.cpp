@@ -102,6 +102,17 @@ TEST_F(GeometryTest, ArraysAreReplacedWholeOrNotAtAll) {
     }
 }
 
+// Somebody fills it with vertices first, and knows them by their numbers then.
+TEST_F(GeometryTest, VerticesKeepTheirOrder) {
+    run(R"(geo = Mesh.New(nil).geometry
+           geo:AllocVertexArray(7, false, false, false, 0, false, 0)
+           local row = {}
+           for i = 1, 7 do row[i] = geo:GetVertexAt(i-1) row[i].position = Vec3:Set(i % 6, 0, 0) end
+           geo.vertex_array = row)");
+    EXPECT_EQ(run("result = '' for i = 0, 5 do result = result..geo:GetVertexAt(i).position.x end"), "123450")
+        << "the last one was like the first";
+}
+
 TEST_F(GeometryTest, VerticesAreViewsUntilTheyAreReplaced) {
     run("geo = build('a@7', {0,0,0, 2,0,0, 0,2,0}, {0,1,2})");
     EXPECT_EQ(run(R"(
@@ -302,14 +313,11 @@ TEST(ConvexHullTest, APlaceIsOnePoint) {
 TEST(GeometryLODTest, ALargerThresholdPicksACoarserLevel) {
     Geometry geometry;
     geometry.lods.resize(3);
-    for (int i = 0; i < 3; ++i) {
-        geometry.lods[size_t(i)].half_size = {1, 1, 1};
-        geometry.lods[size_t(i)].error = float(i);
-    }
-    mat4 matrix = mat4_identity(); // the factor is then sqrt(1/12)
+    for (int i = 0; i < 3; ++i) geometry.lods[size_t(i)].error = float(i);
     const std::pair<float, int> cases[] = {{0, 0}, {0.1f, 0}, {0.4f, 1}, {1, 2}};
     for (auto [threshold, lod] : cases)
-        EXPECT_EQ(GeometrySelectLOD(geometry, matrix, matrix, threshold), lod) << threshold;
+        EXPECT_EQ(GeometrySelectLOD(geometry, 0.3f, threshold), lod) << threshold;
+    EXPECT_EQ(GeometrySelectLOD(geometry, INFINITY, 1), 0);
     geometry.flags = fLocked;
-    EXPECT_EQ(GeometrySelectLOD(geometry, matrix, matrix, 1), 0);
+    EXPECT_EQ(GeometrySelectLOD(geometry, 0.3f, 1), 0);
 }

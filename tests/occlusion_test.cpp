@@ -98,6 +98,35 @@ TEST_F(OcclusionTest, NeverHidesWhatTheViewBeginsIn) {
     EXPECT_EQ(settle(), before);
 }
 
+// Answers from before a cut, or before a leap, are about another sight.
+TEST_F(OcclusionTest, ShowsAtOnceWhatACutReveals) {
+    run("second = scn:AddCamera('second', 2) second.object.visible = true "
+        "second.projection_matrix = Mat4:Identity() second.object.basis_matrix = Mat4:Identity() "
+        "second.object.location = Vec3:Set(0, 0, 0.6)"); // past the wall
+    EXPECT_EQ(settle(), "..../..../...g/....");
+    EXPECT_EQ(draw_after("layer:SetCamera(second)"), "..../..../r..g/....");
+    run("layer:SetCamera(eye)");
+    EXPECT_EQ(settle(), "..../..../...g/....");
+    EXPECT_EQ(draw_after("a.object.location = Vec3:Set(-0.75, 0, -0.9)"), "..../..../r..g/....");
+}
+
+// The box around it covers no pixel.
+TEST_F(OcclusionTest, ShowsALineBesideAnOccluder) {
+    run(R"(Lib:AddAsset('beam', Asset.AssetType.kMesh)
+           beam = Mesh.New('beam')
+           local geo = beam.geometry
+           geo:AllocVertexArray(2, false, false, false, 0, false, 0)
+           geo:AllocPrimitives(1, 2)
+           geo:SetPrimitive(0, 'all', 1, 2)
+           geo.element_array = {0, 1}
+           local ends = geo.vertex_array
+           ends[1].position, ends[2].position = Vec3:Set(-1, 0, 0), Vec3:Set(1, 0, 0)
+           geo.vertex_array = ends
+           laser = scn:AddStaticMesh('laser') laser:AddLOD() laser:SetMesh(0, beam)
+           show(laser, 0, 8.5 / 32 - 1, red))");
+    EXPECT_EQ(settle(), "..../..../...g/rrrr");
+}
+
 TEST_F(OcclusionTest, LeavesTheStateAsItWas) {
     GfxDepthFunc("kAlways");
     GfxColorMask(true, false, true, false);

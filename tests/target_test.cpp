@@ -98,6 +98,26 @@ TEST_F(TargetTest, ItsCameraHearsWhenAPictureBeginsAndEnds) {
     expect_no_error();
 }
 
+// Each pass has a texture of its own, of whatever kind and size.
+TEST_F(TargetTest, PassesFilmIntoTexturesOfTheirOwn) {
+    draw();
+    listen(&SceneGetObject(*scene, "film")->handler, {kOnDraw});
+    codes["Draw:film"] = [] {
+        run(app_event.framebuffer_pass
+                ? "target:SetColorTexture(0,other,0) Gfx:ClearColor(Vec4:Set(0,0,1,1)) Gfx:Clear(1)"
+                : "target:SetColorTexture(0,picture,0) Gfx:ClearColor(Vec4:Set(1,0,0,1)) Gfx:Clear(1) "
+                  "target.redraw=true");
+    };
+    for (const char *other : {"1,1,4,0", "16,16,4,16", "16,16,3,0", "16,16,4,8", "16,16,4,2^30"}) {
+        run(std::string("other=new(nil,0,") + other + ") shown:SetTexture(0,picture)");
+        EXPECT_EQ(draw(), "..../.rr./.rr./....") << other;
+        run("film.object.visible=false shown:SetTexture(0,other)");
+        EXPECT_EQ(draw(), "..../.bb./.bb./....") << other;
+        run("film.object.visible=true");
+    }
+    expect_no_error();
+}
+
 // The other's target gets one picture from both layers, and the blocked camera's none.
 TEST_F(TargetTest, ABlockedCameraLeavesTheFilmToAnother) {
     run(R"(

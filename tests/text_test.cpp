@@ -47,6 +47,16 @@ TEST_F(TextTest, LettersHaveAPlaceAndAColourOfTheirOwn) {
     EXPECT_EQ(draw(), "rgb./..../..../....");
     EXPECT_EQ(draw_after("txt:SetCharOffset(1,Vec2:Set(0,-32))"), "r.b./..../.g../....");
     EXPECT_EQ(draw_after("txt.string='zzzz'"), "r.by/..../.g../...."); // the new one is white
+    // The text lies beside the picture, but one letter of it flies in.
+    for (const char *justify : {"0", "1", "2"}) {
+        run(std::string("txt.string='a\\na' txt.object.location=Vec3:Set(9,1,0) txt.justify=") + justify);
+        float x = float(16 * (*justify - '0' == 1) + 8 * (*justify - '0' == 2)),
+              y = *justify == '2' ? -16 : 0;
+        TextSetCharOffset(global<Text>("txt"), 0, {x - 320, y});
+        EXPECT_EQ(draw(), "r.../..../..../....") << justify;
+        TextSetCharOffset(global<Text>("txt"), 0, {});
+        EXPECT_EQ(draw(), "..../..../..../....") << justify;
+    }
     EXPECT_EQ(run("result=tostring(tint(4,1,1,1))..tostring(txt:SetCharOffset(9,Vec2:Set(0,0)))"),
               "falsefalse");
 }

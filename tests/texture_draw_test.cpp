@@ -1,3 +1,4 @@
+#include "objs/texture/tuvo_cubemap.h"
 #include "tests/ktx.h"
 #include "tests/texture.h"
 
@@ -138,6 +139,17 @@ TEST_F(TextureDrawTest, MipmapsAreMadeOrSupplied) {
     EXPECT_EQ(look(global("tex"), "textureLod(s,vec2(.5),1)"), "414141ff");
     EXPECT_EQ(look(global("tex"), "textureLod(s,vec2(.5),0)"), "616161ff");
     EXPECT_EQ(parameter(GL_TEXTURE_MAX_LEVEL), 2);
+
+    // Also for textures and cubemaps without a name.
+    run("function leaf() local t=new(nil,1,2,2,1,0,'aaaa') t.sampler.filter_min=2 t:AddMipmap() "
+        "t:SetMipmap(0,new(nil,1,1,1,1,0,'A')) return t end");
+    EXPECT_EQ(draw("leaf()", "textureLod(s,vec2(.5),1)"), "414141ff");
+    run("cube=Cubemap.New(nil,0) cube.sampler.filter_min=2 for i=0,5 do cube:SetFace(i,leaf()) end "
+        "cube:Update(true)");
+    GfxBindTexture(0, GL_TEXTURE_CUBE_MAP, global<Cubemap>("cube")->sampler.texture_id);
+    char texel = 0;
+    glGetTexImage(GL_TEXTURE_CUBE_MAP_NEGATIVE_Z, 1, GL_RED, GL_UNSIGNED_BYTE, &texel);
+    EXPECT_EQ(texel, 'A');
 }
 
 TEST_F(TextureDrawTest, StorageAndMultisampleTexturesGetTheirSpace) {
@@ -205,6 +217,15 @@ TEST_F(TextureDrawTest, StoredFilesBringTheirLevels) {
     const KtxWriter etc2 = {0, 0, GL_COMPRESSED_RGB8_ETC2, 4, 4, {std::string(8, 17)}};
     EXPECT_EQ(draw(etc2, "textureLod(s,vec2(.5),2)"), "232323ff");
     EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+
+    // Some writers count texels where there are blocks, so their smallest levels are too short.
+    const KtxWriter odd = {0, 0, GL_COMPRESSED_RGB_S3TC_DXT1_EXT,
+                           8, 8, {red + red + red + red, red, "ab", ""}};
+    EXPECT_EQ(draw(odd, "textureLod(s,vec2(.5),3)"), "ff0000ff");
+    EXPECT_EQ(parameter(GL_TEXTURE_MAX_LEVEL), 1);
+    KtxWriter short_rows = rgb;
+    short_rows.levels.back() = "u";
+    EXPECT_EQ(draw(short_rows, "textureLod(s,vec2(.5),0)"), "646566ff");
 }
 
 TEST_F(TextureDrawTest, PixelsTakeThePlaceOfAStoredFile) {
@@ -219,6 +240,8 @@ TEST_F(TextureDrawTest, BrokenStoredFilesAreRefusedWithAReason) {
     KtxWriter ktx = {GL_UNSIGNED_BYTE, GL_RGBA, GL_RGBA8, 400, 400, {"short"}};
     draw(ktx, "texture(s,vec2(.5))");
     EXPECT_THAT(log(), HasSubstr("can't be drawn: its KTX file lacks a part of the image."));
+    run("tex=new(nil,1,0,0,7,0,'\\171KTX 20'..('x'):rep(90)) tex:Update(true)");
+    EXPECT_THAT(log(), HasSubstr("can't be drawn: its data is no KTX 1.1 file."));
 }
 
 // The sanitizers watch what OpenGL reads.

@@ -2,7 +2,7 @@
 #include "objs/bind/tuvo_bind.h"
 
 static const ScriptMember kSampler[] = {
-    reference("asset", &Sampler::asset),
+    property("asset", SamplerGetAsset),
     number("target", &Sampler::target, kReadOnly),
     number("texture_id", &Sampler::texture_id, kReadOnly),
     number("internal_format", &Sampler::internal_format, kReadOnly),

@@ -108,29 +108,41 @@ static void attach(GLenum point, FrameBufferAttachment &slot, int face) {
     }
 }
 
-// Textures of the same layout don't change what the target is.
-static bool is_like(const Texture &texture, const Texture &other) {
-    const Texmap &a = texture.texmap, &b = other.texmap;
-    return a.width == b.width && a.height == b.height && a.byte == b.byte &&
-           !((a.options ^ b.options) & ~(kTexmapLayoutChanged | fNoClear | fNoSave | fNoOverride));
+static void make_room(const FrameBuffer &target, const FrameBufferAttachment &slot) {
+    const Texmap &texmap = *get_texmap(slot);
+    bool fits = texmap.width == target.width && texmap.height == target.height;
+    if (fits && get_sampler(slot)->texture_id) return;
+    if (Cubemap *cubemap = slot.cubemap) {
+        CubemapGenerate(cubemap, target.width, cubemap->options, cubemap->byte);
+    } else {
+        TextureMakeRoom(slot.texture, target.width, target.height);
+    }
 }
 
+static bool is_srgb(const FrameBuffer &target) {
+    return std::ranges::any_of(target.color, [](const FrameBufferAttachment &slot) {
+        const Texmap *texmap = get_texmap(slot);
+        return texmap && texmap->options & kTexmapSRGB;
+    });
+}
+
+// Scripts change textures between passes, while the target is bound.
 static void replace(FrameBuffer *target, FrameBufferAttachment *slot, GLenum point, Texture *texture,
                     uint16_t layer) {
     const Texture *former = slot->texture;
-    bool is_built = target->framebuffer_id && !target->update && former && former->sampler.texture_id;
-    bool fits = is_built && texture && is_like(*former, *texture);
+    bool has_place = former && texture && (slot != &target->depth || depth_point(former->texmap) == point);
     set_texture(slot, texture);
     slot->layer = layer;
-    if (!fits) {
+    if (!has_place || !target->framebuffer_id || target->update) {
         target->update = true;
         return;
     }
-    TextureUpdate(texture, false);
-    GfxFramebuffers outer = gfx->state.active.now().framebuffers;
+    make_room(*target, *slot);
+    GfxTarget outer = GfxGetTarget();
     GfxBindFramebuffer(GL_FRAMEBUFFER, target->framebuffer_id);
     attach(point, *slot, 0);
-    GfxBindFramebuffers(outer);
+    if (outer.framebuffers.draw == target->framebuffer_id) outer.srgb = gfx->srgb && is_srgb(*target);
+    GfxSetTarget(outer);
 }
 
 bool FrameBufferSetColorTexture(FrameBuffer *target, uint8_t slot, Texture *texture, uint16_t layer) {
@@ -184,17 +196,6 @@ bool FrameBufferIsWanted(FrameBuffer *target) {
     return target->update || target->redraw;
 }
 
-static void make_room(const FrameBuffer &target, const FrameBufferAttachment &slot) {
-    const Texmap &texmap = *get_texmap(slot);
-    bool fits = texmap.width == target.width && texmap.height == target.height;
-    if (fits && get_sampler(slot)->texture_id) return;
-    if (Cubemap *cubemap = slot.cubemap) {
-        CubemapGenerate(cubemap, target.width, cubemap->options, cubemap->byte);
-    } else {
-        TextureMakeRoom(slot.texture, target.width, target.height);
-    }
-}
-
 static uint32_t add_buffer(const FrameBuffer &target, GLenum format, GLenum point) {
     uint32_t buffer = 0;
     ProfilerCall("GfxGenRenderbuffer", glGenRenderbuffers, 1, &buffer);
@@ -241,13 +242,6 @@ static void build(FrameBuffer *target) {
 
 void FrameBufferAttachFace(FrameBuffer *target, int face) {
     each_attachment(*target, [&](GLenum point, FrameBufferAttachment &slot) { attach(point, slot, face); });
-}
-
-static bool is_srgb(const FrameBuffer &target) {
-    return std::ranges::any_of(target.color, [](const FrameBufferAttachment &slot) {
-        const Texmap *texmap = get_texmap(slot);
-        return texmap && texmap->options & kTexmapSRGB;
-    });
 }
 
 void FrameBufferBind(FrameBuffer *target) {

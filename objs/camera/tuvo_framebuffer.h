@@ -2,7 +2,7 @@
 // the window.
 //
 // Setters only mark what has changed, and the next picture begins with building it anew. Only a texture that
-// takes the place of one like it is attached at once: scripts swap them between passes.
+// takes the place of another is attached at once: scripts swap them between passes.
 #pragma once
 
 #include "objs/gfx/tuvo_gfx.h"

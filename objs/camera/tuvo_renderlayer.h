@@ -40,6 +40,7 @@ struct OcclusionQuery {
     uint32_t list = 0;     // the latest of the layer's lists that had the item
     bool is_asked = false; // the next answer is on its way
     bool is_hidden = false;
+    vec3 way; // from the eye to the item, when it was asked
 };
 
 struct RenderLayer : Named {

@@ -24,6 +24,10 @@ void BoundsTransform(Bounds *bounds, const LocalBounds &local, mat4 matrix) {
     BoundsSetBox(bounds, BBoxTransform(local.center, local.size, matrix));
 }
 
+float BoundsGetDistance(const Bounds &bounds, vec3 point) {
+    return VecDistance(point, VecMax(bounds.min, VecMin(bounds.max, point)));
+}
+
 float BoundsClip(const Bounds &bounds, const clip &frustum, vec3 eye) {
     bool visible = false;
     switch (bounds.clip_precision) {

@@ -48,6 +48,8 @@ bbox BBoxTransform(vec3 center, vec3 size, mat4 matrix); // size in half extents
 void BoundsSetBox(Bounds *bounds, bbox box);             // and the extent around it
 void BoundsTransform(Bounds *bounds, const LocalBounds &local, mat4 matrix);
 
+float BoundsGetDistance(const Bounds &bounds, vec3 point); // to the nearest of it, 0 from within
+
 // The distance from the eye to what the frustum holds some of, never 0; 0 for what it doesn't. With a
 // clip_precision above kHigh the distance stays as it is.
 float BoundsClip(const Bounds &bounds, const clip &frustum, vec3 eye);

@@ -245,26 +245,10 @@ void GeometryRestoreVertexArray(Geometry *geometry, bool deformed) {
     }
 }
 
-int GeometrySelectLOD(const Geometry &geometry, const mat4 &object, const mat4 &view_projection,
-                      float threshold) {
-    if (geometry.flags & fLocked || geometry.lods.size() < 2) return 0;
-    mat4 matrix = mat4_mul(view_projection, object);
-    auto project = [&](vec3 corner) { return Vec4MulMat4(Vec3ToVec4(corner, 1), matrix); };
+int GeometrySelectLOD(const Geometry &geometry, float unit, float threshold) {
+    if (geometry.flags & fLocked) return 0;
     for (int i = int(geometry.lods.size()) - 1; i > 0; --i) {
-        const GeometryLOD &lod = geometry.lods[size_t(i)];
-        // The longest of the box's four diagonals, as it is seen. Who stands in the box sees all of it.
-        vec2 extent;
-        for (float x : {-1.0f, 1.0f}) {
-            for (float y : {-1.0f, 1.0f}) {
-                vec3 half = {lod.half_size.x * x, lod.half_size.y * y, lod.half_size.z};
-                vec4 a = project(lod.center - half), b = project(lod.center + half);
-                if (a.w <= 0 || b.w <= 0) return 0;
-                vec2 diagonal = {a.x / a.w - b.x / b.w, a.y / a.w - b.y / b.w};
-                if (VecSquaredLength(diagonal) > VecSquaredLength(extent)) extent = diagonal;
-            }
-        }
-        float factor = std::sqrt(VecSquaredLength(extent) * 0.125f / (4 * VecSquaredLength(lod.half_size)));
-        if (threshold > factor * lod.error + 0.000001f) return i;
+        if (threshold > unit * geometry.lods[size_t(i)].error + 0.000001f) return i;
     }
     return 0;
 }

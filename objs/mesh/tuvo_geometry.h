@@ -170,8 +170,9 @@ void GeometryMakeResident(Geometry *geometry);
 void GeometryClear(Geometry *geometry);   // vertices, weights and elements
 void GeometryCleanup(Geometry *geometry); // everything
 
-int GeometrySelectLOD(const Geometry &geometry, const mat4 &object, const mat4 &view_projection,
-                      float threshold);
+// The coarsest level whose error is below the threshold in the picture, where a unit of length looks this
+// long.
+int GeometrySelectLOD(const Geometry &geometry, float unit, float threshold);
 bool GeometryRemoveLOD(Geometry *geometry, uint8_t index); // not level 0
 bool GeometryClearLODs(Geometry *geometry, uint8_t keep);
 

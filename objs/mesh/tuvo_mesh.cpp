@@ -10,6 +10,7 @@
 #include "objs/object/tuvo_objectplace.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 Mesh *MeshNew(const char *name) {
@@ -42,12 +43,13 @@ static void release(const Geometry &geometry, SideData *block) {
         SideDataRelease(block);
 }
 
-static void report_missing(const Geometry &geometry) {
+// Meshes that scripts are filling have no files yet.
+static void report_missing(const Geometry &geometry, const char *part) {
     if (!geometry.asset || !geometry.vertexconfig.stride || geometry.flags & fResident) return;
     bool is_stored = lib_file_exists(AssetFileName(*geometry.asset).c_str());
-    if (is_stored && !lib_file_exists(AssetPartFileName(*geometry.asset, "vertex").c_str()))
-        LogPrint("The mesh \"%s\" can't be drawn: its \".vertex\" file is missing. Export it again.\n",
-                 geometry.asset->name);
+    if (is_stored && !lib_file_exists(AssetPartFileName(*geometry.asset, part).c_str()))
+        LogPrint("The mesh \"%s\" can't be drawn: its \".%s\" file is missing. Export it again.\n",
+                 geometry.asset->name, part);
 }
 
 // Missing data is uploaded as zeros: it draws nothing, and OpenGL reads nothing that isn't there.
@@ -60,7 +62,7 @@ static void mesh_build_vertex_buffer(Mesh *mesh) {
     std::string_view vertices = geometry_need_vertices(geometry, false);
     std::string zeros;
     if (vertices.empty()) {
-        report_missing(*geometry);
+        report_missing(*geometry, "vertex");
         zeros.resize(std::max(geometry->packed.size, geometry->vertexconfig.stride));
         vertices = zeros;
     }
@@ -89,6 +91,7 @@ static void mesh_build_element_buffer(Mesh *mesh, uint8_t index) {
     std::span elements = geometry_elements(*lod, GeometryGetVertexCount(*geometry));
     std::vector<uint32_t> zeros;
     if (elements.empty()) {
+        report_missing(*geometry, "element");
         zeros.resize(lod->elements.size / sizeof(uint32_t));
         elements = zeros;
     }
@@ -156,10 +159,24 @@ void MeshBindLOD(Mesh *mesh, uint8_t lod, uint32_t vertex_buffer, std::vector<ui
 
 int MeshCountLODs(const Mesh *mesh) { return mesh ? int(mesh->geometry.lods.size()) : 0; }
 
+// How long a unit of the object looks where it is nearest to the eye, in diagonals of the picture: the mean
+// of all ways that it may point, so that it changes with the distance alone. Endless for who stands in the
+// object, and through a camera that has drawn nothing yet.
+static float measure_unit(const Object &object, const Camera &camera) {
+    const mat4 &place = object.model_matrix, &lens = camera.projection_matrix;
+    if (lens.r1.y == 0) return INFINITY;
+    float scale = std::max({VecSquaredLength(Vec4ToVec3(place.r0)), VecSquaredLength(Vec4ToVec3(place.r1)),
+                            VecSquaredLength(Vec4ToVec3(place.r2))});
+    static constexpr float kDiagonal = 8, kAxes = 3; // the diagonal is squared, from -1 to 1 on both axes
+    float width = lens.r0.x, height = lens.r1.y;
+    float unit = std::sqrt(scale * (width * width + height * height) / (kDiagonal * kAxes));
+    bool is_parallel = lens.r2.w == 0;
+    return is_parallel ? unit : unit / BoundsGetDistance(object.bounds, camera.position);
+}
+
 int MeshSelectLOD(const Mesh *mesh, const Object &object, const Camera &camera, float threshold) {
-    if (!MeshCountLODs(mesh)) return -1;
-    return GeometrySelectLOD(mesh->geometry, object.model_matrix,
-                             mat4_mul(camera.projection_matrix, camera.view_matrix), threshold);
+    int count = MeshCountLODs(mesh);
+    return count > 1 ? GeometrySelectLOD(mesh->geometry, measure_unit(object, camera), threshold) : count - 1;
 }
 
 int MeshSelectLOD(const Mesh *mesh, const Object &object, const Camera &camera) {

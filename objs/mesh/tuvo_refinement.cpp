@@ -13,9 +13,9 @@ static void cut(const Reduction &tree, Refines refines, std::vector<uint32_t> *s
     for (uint32_t i = 0, next; i < tree.nodes.size() - 1; i = next) {
         const ReductionNode &node = nodes[i];
         next = node.end > i + 1 && refines(node) ? i + 1 : node.end;
-        bool is_leaf = node.radius == 0; // its vertices lie in one place, and look as they are
+        bool is_whole = next == i + 1; // the node's own vertices aren't joined with others: seams stay seams
         for (uint32_t j = node.first_vertex; j < nodes[next].first_vertex; ++j)
-            (*stand_ins)[tree.vertices[j]] = is_leaf ? tree.vertices[j] : node.representative;
+            (*stand_ins)[tree.vertices[j]] = is_whole ? tree.vertices[j] : node.representative;
     }
 }
 

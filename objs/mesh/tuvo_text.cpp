@@ -89,13 +89,10 @@ void TextBuildMesh(Text *text, uint32_t justify) {
     std::vector<TextVertex> vertices;
     vertices.reserve(string.size() * kLetterVertices);
     FontClearOffsets(font);
-    text->low = text->high = {};
     for (size_t i = 0; i < string.size(); ++i) {
         GlyphQuad quad;
         if (!FontPlaceGlyph(font, string[i], {}, quad)) continue;
         const TextChar &place = text->chars[i];
-        text->low = VecMin(place.offset, text->low);
-        text->high = VecMax(place.offset, text->high);
         for (const GlyphCorner &corner : quad)
             vertices.push_back({corner.position + place.offset, corner.texcoord, place.color});
     }
@@ -104,7 +101,13 @@ void TextBuildMesh(Text *text, uint32_t justify) {
     vec2 shift;
     if (justify == kRight) shift.x = -text->size.x;
     if (justify == kCentered) shift = {-text->size.x * 0.5f, text->size.y * 0.5f};
-    for (TextVertex &vertex : vertices) vertex.position = vertex.position + shift;
+    text->low = shift - vec2{0, text->size.y};
+    text->high = shift + vec2{text->size.x, 0};
+    for (TextVertex &vertex : vertices) {
+        vertex.position += shift;
+        text->low = VecMin(text->low, vertex.position);
+        text->high = VecMax(text->high, vertex.position);
+    }
     upload(text, vertices);
 }
 
@@ -159,13 +162,11 @@ void TextWriteLua(const Text *text, LuaText *out) {
 }
 
 void TextUpdateBounds(Text *text, Object *object) {
+    TextUpdate(text);
     if (!text->vertex_count) return ObjectSetScaleBox(object);
-    vec3 half = {text->size.x * 0.5f, text->size.y * 0.5f, 0}, center;
-    if (text->justify != kCentered) center = {text->justify == kRight ? -half.x : half.x, -half.y, 0};
-    vec2 reach = (text->high - text->low) * 0.5f, middle = text->low + reach;
-    half += vec3{reach.x, reach.y, 0};
-    center += vec3{middle.x, middle.y, 0};
-    ObjectSetShape(object, {center - half, center + half, half, center, std::max(half.x, half.y)});
+    LocalBounds shape;
+    BoundsSetExtent(&shape, Vec2ToVec3(text->low, 0), Vec2ToVec3(text->high, 0));
+    ObjectSetShape(object, shape);
 }
 
 void TextUpdate(Text *text) {

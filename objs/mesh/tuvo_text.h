@@ -28,7 +28,7 @@ struct Text {
     uint32_t flags = 0;
     MaterialSlots materials; // 255 at most
     vec2 size;               // of the laid out text
-    vec2 low, high;          // how far letters are moved out of it, at most
+    vec2 low, high;          // around it and its letters, wherever they were moved
     uint32_t vertex_array = 0, vertex_buffer = 0;
     uint32_t vertex_count = 0;
 };

@@ -42,6 +42,12 @@ static void draw_occluder(Object *object, const mat4 &view) {
     ObjectRaise(object, kOnDisplay);
 }
 
+// Lines and points are seen, but no pixel's middle lies in the boxes around them.
+static bool has_surface(const bbox &box) {
+    vec3 x = box.p1 - box.p0, y = box.p4 - box.p0, z = box.p3 - box.p0;
+    return !VecIsZero(Vec3Cross(x, y)) || !VecIsZero(Vec3Cross(y, z)) || !VecIsZero(Vec3Cross(z, x));
+}
+
 // Nothing hides what the view begins in.
 static bool reaches_eye(const Corners &box, vec4 near) {
     for (vec3 corner : box) {
@@ -74,16 +80,27 @@ struct Asked {
     }
 };
 
+// After a cut, or a leap of the item, the answer is about another sight.
+static bool is_seen_anew(vec3 before, vec3 now) {
+    static constexpr float kLeap = 0.1f; // of the distance
+    return VecDistance(before, now) > kLeap * VecMagnitude(now);
+}
+
 static bool is_hidden(RenderLayer *layer, const RenderItem &item, const Camera &camera, Asked *asked) {
     Object *object = item.object;
     if (object->freed) return false;
     if (!(object->kind->mask & layer->occlusion_mask) || object->bounds.clip_precision > kHigh) return false;
     Corners box = std::bit_cast<Corners>(object->bounds.box);
-    if (reaches_eye(box, camera.frustum.p5)) return false;
+    if (!has_surface(object->bounds.box) || reaches_eye(box, camera.frustum.p5)) return false;
     OcclusionQuery *query = &layer->queries[std::bit_cast<uint64_t>(RefSelf(object))];
     query->list = layer->lists;
     if (query->is_asked) take_answer(query);
-    if (!query->is_asked) asked->add(query, box);
+    vec3 way = object->bounds.center - camera.position;
+    if (is_seen_anew(query->way, way)) query->is_hidden = false;
+    if (!query->is_asked) {
+        query->way = way;
+        asked->add(query, box);
+    }
     if (query->is_hidden) object->bounds.distance = -std::fabs(object->bounds.distance);
     return query->is_hidden;
 }

@@ -105,7 +105,8 @@ static void let_fields_act(const FieldView &view) {
         for (size_t i = view.fields.size(); i-- > 0;) {
             const EnergyField *field = view.fields[i];
             const Bounds &reach = field->object->bounds, &bounds = target->bounds;
-            bool is_near = VecDistance(reach.center, bounds.center) <= reach.radius + bounds.radius;
+            float corners = VecMagnitude(reach.size) + VecMagnitude(bounds.size);
+            bool is_near = VecDistance(reach.center, bounds.center) <= corners;
             if (is_near && field->object != target) EnergyFieldEvaluate(field, target);
         }
     }

@@ -19,7 +19,8 @@ Cubemap *CubemapNew(const char *name, UsageType usage) {
     Sampler &sampler = cubemap->sampler;
     sampler.target = GL_TEXTURE_CUBE_MAP;
     sampler.wrap_r = sampler.wrap_s = sampler.wrap_t = GfxNumber<kWrapMode>("kClampToEdge").value;
-    sampler.asset = cubemap->asset = LibBindAsset(name, cubemap);
+    sampler.cubemap = cubemap;
+    cubemap->asset = LibBindAsset(name, cubemap);
     return cubemap;
 }
 

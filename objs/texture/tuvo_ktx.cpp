@@ -60,7 +60,7 @@ static const char *read_levels(std::span<const uint8_t> file, KtxFile *ktx) {
         ImageLevel level = {width, height, depth, 1, {}};
         uint32_t size;
         if (!read(&file, &size) || !take(&file, size, &level.texels) || !find_alignment(*ktx, &level)) {
-            if (i) break; // some writers go astray in the smallest mipmaps: the others do without them
+            if (i) break; // the smallest ones are odd in some files
             return "its KTX file lacks a part of the image";
         }
         ktx->levels.push_back(level);
@@ -71,7 +71,7 @@ static const char *read_levels(std::span<const uint8_t> file, KtxFile *ktx) {
     return nullptr;
 }
 
-// Many files with another identifier are read all the same.
+// Whatever a file calls itself, it is read as far as it can be.
 const char *KtxRead(std::span<const uint8_t> file, KtxFile *ktx) {
     static constexpr std::string_view kBeginning = "\xABKTX 11\xBB\r\n\x1A\n";
     const char *fault = read_levels(file, ktx);

@@ -7,6 +7,10 @@
 #include <bit>
 #include <utility>
 
+Asset *SamplerGetAsset(const Sampler *sampler) {
+    return sampler->cubemap ? sampler->cubemap->asset : sampler->texture->asset;
+}
+
 static void bind(const Sampler &sampler) {
     GfxBindTexture(gfx->state.active.now().texture_unit, sampler.target, sampler.texture_id);
 }
@@ -43,6 +47,12 @@ static void upload_compressed_level(const Sampler &sampler, GLenum target, int l
     ProfilerCount(kCountTextureData, uint32_t(size));
 }
 
+static bool has_level(GLenum target, int level) {
+    GLint width = 0;
+    glGetTexLevelParameteriv(target, level, GL_TEXTURE_WIDTH, &width);
+    return width;
+}
+
 // Uploads give what is wrong with the image, or null.
 static const char *upload_ktx(Sampler *sampler, Texmap *texmap, GLenum target, int first_level) {
     KtxFile ktx;
@@ -55,16 +65,20 @@ static const char *upload_ktx(Sampler *sampler, Texmap *texmap, GLenum target, i
     sampler->format = ktx.format;
     sampler->type = ktx.type;
     sampler_select_format(sampler, *texmap, target);
+    // Some writers go astray in the smallest levels: the others do without them.
+    int32_t count = 0;
+    for (const ImageLevel &level : ktx.levels) {
+        (ktx.type ? upload_level : upload_compressed_level)(*sampler, target, first_level + count, level);
+        if (count && !has_level(target, first_level + count)) break;
+        ++count;
+    }
     // Of compressed images OpenGL makes mipmaps for the S3TC formats at most.
     bool is_s3tc = ktx.internal_format >= GL_COMPRESSED_RGB_S3TC_DXT1_EXT &&
                    ktx.internal_format <= GL_COMPRESSED_RGBA_S3TC_DXT5_EXT;
-    bool has_all_levels = ktx.levels.size() > 1 || (!ktx.type && !is_s3tc);
-    sampler->mip_level = has_all_levels ? int32_t(ktx.levels.size()) : 0;
-    if (has_all_levels) sampler->max_level = sampler->mip_level - 1;
+    bool has_all_levels = count > 1 || (!ktx.type && !is_s3tc);
+    sampler->mip_level = has_all_levels ? count : 0;
+    if (has_all_levels) sampler->max_level = count - 1;
     sampler->has_stored_levels = has_all_levels;
-    for (const ImageLevel &level : ktx.levels) {
-        (ktx.type ? upload_level : upload_compressed_level)(*sampler, target, first_level++, level);
-    }
     return nullptr;
 }
 
@@ -130,12 +144,6 @@ static const char *gen_pixels(Sampler *sampler, Texture *texture) {
         return gen_image(sampler, texture);
     }
     return nullptr;
-}
-
-static bool has_level(GLenum target, int level) {
-    GLint width = 0;
-    glGetTexLevelParameteriv(target, level, GL_TEXTURE_WIDTH, &width);
-    return width;
 }
 
 static void report_fault(const Texture &texture, const char *fault) {
@@ -247,7 +255,7 @@ static int32_t supply_mipmaps(const Sampler &sampler, Texture *owner, GLenum tar
 static bool has_mipmaps(const Sampler &sampler) {
     int32_t supplied = 0;
     AssetUse<Cubemap> cubemap;
-    cubemap.hold(AssetGetRecord<Cubemap>(sampler.asset));
+    cubemap.hold(sampler.cubemap);
     if (cubemap) {
         for (int i = 0; i < kFaceCount; ++i)
             supplied +=
@@ -282,5 +290,6 @@ void SamplerUpdate(Sampler *sampler) {
 
 bool SamplerReload(Sampler *sampler) {
     if (sampler->texture) texture_reload_pixels(sampler->texture);
-    return sampler->asset && sampler->asset->object;
+    const Asset *asset = SamplerGetAsset(sampler);
+    return asset && asset->object;
 }

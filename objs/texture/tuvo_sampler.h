@@ -21,10 +21,11 @@ inline constexpr GfxMember kWrapMode[] = {
 };
 
 struct Texture;
+struct Cubemap;
 
 struct Sampler {
-    Texture *texture = nullptr; // whose sampler it is; null for a cubemap's
-    RefOf<Asset> asset;         // of the texture or cubemap
+    Texture *texture = nullptr; // whose sampler it is,
+    Cubemap *cubemap = nullptr; // or the cubemap's
     uint32_t target = GL_TEXTURE_2D;
     uint32_t texture_id = 0; // 0 until something draws with it
     uint32_t internal_format = 0, format = 0, type = 0;
@@ -38,6 +39,8 @@ struct Sampler {
     int32_t anisotropy = 0;
     bool has_stored_levels = false; // max_level and mip_level are those of a stored file
 };
+
+Asset *SamplerGetAsset(const Sampler *sampler); // of its texture or cubemap
 
 // Make the OpenGL texture from the texture's image, whose pixels leave memory afterwards unless they are to
 // stay. None is made from pixels that no longer fit the layout.

@@ -43,7 +43,6 @@ Texture *TextureNew(const char *name, TextureType type) {
     if (type <= TextureType::kColorVector) texture->type = type;
     texture->asset = LibBindAsset(name, texture);
     texture->sampler.texture = texture;
-    texture->sampler.asset = texture->asset;
     if (auto make = kind_of(*texture).make) texture->data = make(texture);
     return texture;
 }
