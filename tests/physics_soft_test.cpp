@@ -439,6 +439,7 @@ TEST_F(SceneTest, ClothHangsTheSameOnceItIsLoaded) {
     scene = LibGetScene("level");
     ASSERT_TRUE(scene) << log();
     EXPECT_EQ(SceneGetObject(*scene, "upper")->physicobject->softbody->constraints.count, 3);
+    SceneBegin(scene);
     EXPECT_EQ(hang(), before);
 
     EXPECT_EQ(log().find(">>"), std::string::npos) << log();

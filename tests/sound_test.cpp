@@ -247,11 +247,13 @@ TEST_F(SoundTest, AnotherDeviceGoesOnWithWhatPlays) {
 }
 
 TEST_F(SoundTest, SoundsWaitWithTheApp) {
-    AppAddScene(scene);
     run("a, b, c = sound('a', Ambient, 0, 0), sound('b', Ambient, 0, 0), sound('c', Ambient, 0, 0) "
         "a.auto_play = true b:Play()");
-    AppStartMedia();
+    AppAddScene(scene);
     AppPlay();
+    hear();
+    EXPECT_EQ(get("a.state..b.state..c.state"), "010") << "the first picture comes first";
+    for (int i = 0; i < 2; ++i) AppTick(0);
     hear();
     EXPECT_EQ(get("a.state..b.state..c.state"), "110");
     run("b:Pause()");
