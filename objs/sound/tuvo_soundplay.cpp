@@ -69,7 +69,10 @@ bool SoundSourcePlay(SoundSource *source) {
     if (!source->soundbuffer) return false;
     ProfilerZone zone("SoundSourcePlay");
     SoundSourceCatchUp(source);
-    if (is_early(*source)) return (ObjectWaits(*source->object) || find_playlist(*source)) && wait(source);
+    if (is_early(*source)) {
+        bool will_play = ObjectWaits(*source->object) || find_playlist(*source);
+        return will_play && wait(source);
+    }
     bool resumes = SoundSourceGetState(*source) == kPause;
     if (source->warmstart > 0) SoundSourceSeek(source, SoundSourceGetStart(*source));
     List<SoundSource, uint16_t> *playlist = find_playlist(*source);
