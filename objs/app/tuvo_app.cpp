@@ -21,8 +21,8 @@
 #include "objs/math/tuvo_random.h"
 #include "objs/navigation/tuvo_navigation.h"
 #include "objs/object/tuvo_objectgrid.h"
-#include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objecttext.h"
+#include "objs/particle/tuvo_particlesystem.h"
 #include "objs/physics/tuvo_world.h"
 
 #include <algorithm>
@@ -128,7 +128,7 @@ static void restart() {
     ListWalk scenes(&app->scenes);
     while (Scene *scene = scenes.next()) {
         for (const Object *object : scene->objects) {
-            if (object->kind->rewind) object->kind->rewind(object->data.record);
+            if (auto *system = ObjectGetData<ParticleSystem>(object)) ParticleSystemRewind(system);
         }
         SceneBegin(scene);
     }

@@ -1,11 +1,11 @@
 // How a scene, and what comes to it later, begins to play.
 #include "objs/animation/tuvo_anm.h"
 #include "objs/fracture/tuvo_fracturedmesh.h"
+#include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/physics/tuvo_rigidbody.h"
 #include "objs/physics/tuvo_world.h"
 #include "objs/skeleton/tuvo_skeletalmesh.h"
-#include "objs/sound/tuvo_soundsource.h"
 
 static void join_world(PhysicObject *physicobject) {
     WorldAddPhysicObject(app_world, physicobject);
@@ -27,7 +27,7 @@ static void begin(Object *object) {
     object->is_arriving = false;
     AnmBegin(&object->animation);
     ObjectJoinWorld(*object);
-    if (SoundSource *source = ObjectGetData<SoundSource>(object)) SoundSourceAutoPlay(source);
+    if (object->kind->begin) object->kind->begin(object->data.record);
 }
 
 void SceneBegin(Scene *scene) {
