@@ -438,8 +438,8 @@ TEST_F(SceneTest, ClothHangsTheSameOnceItIsLoaded) {
     EXPECT_EQ(SceneFree(scene), nullptr);
     scene = LibGetScene("level");
     ASSERT_TRUE(scene) << log();
-    EXPECT_EQ(SceneGetObject(*scene, "upper")->physicobject->softbody->constraints.count, 3);
     SceneBegin(scene);
+    EXPECT_EQ(SceneGetObject(*scene, "upper")->physicobject->softbody->constraints.count, 3);
     EXPECT_EQ(hang(), before);
 
     EXPECT_EQ(log().find(">>"), std::string::npos) << log();
