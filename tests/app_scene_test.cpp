@@ -235,6 +235,17 @@ TEST_F(AppSceneTest, ALoadingSceneMayAskForATick) {
     EXPECT_EQ(AppGetScene("a")->objects.count, 1u);
 }
 
+TEST_F(AppSceneTest, FramesGoOnForThoseWhoAskInEachOfThem) {
+    write("a@11.scn", "Scene.New('a') local start=App.stats.frame while App.stats.frame<start+3 do end");
+    lib->async_time = 5;
+    do {
+        EXPECT_TRUE(AppLoadScene("a", true));
+        frames(1);
+    } while (!AppGetScene("a"));
+    EXPECT_FALSE(AppLoadScene("a", true));
+    EXPECT_EQ(take_heard(), "+a ");
+}
+
 TEST_F(AppSceneTest, RegionsUnloadWhatNobodyNeeds) {
     for (const char *name : {"a", "b", "c", "d"}) AppLoadScene(name, false);
     static const auto ask = [] {

@@ -136,3 +136,29 @@ TEST_F(FilmedFilmTest, IsSeenWhereAnotherCameraLooks) {
     EXPECT_THAT(printed, HasSubstr("frames 0 25 3 39\n"));
     EXPECT_THAT(printed, HasSubstr("played twice"));
 }
+
+// Its text asks for the film first, and then for much else.
+TEST_F(FilmedFilmTest, BeginsWithItsLevel) {
+    write("Untitled.tvb/late@21.scn", R"(
+        Scene.New("late")
+        local paint = Lib:GetMaterial("film")
+        Lib:GetTexture("screen").data.video:Play()
+        local start = App.stats.frame
+        while App.stats.frame < start + 60 do end)");
+    write("Untitled.tvb/game@22.scr", R"(
+        local scr = Script.New("game")
+        scr.source:SetData([=[
+            local frames = 0
+            function OnUpdate()
+                if frames == 0 then App:LoadScene("late", true) end
+                if frames == 0 and not App:GetScene("late") then return end
+                local film = Lib:GetTexture("screen").data.video
+                if frames == 0 then print("first frame: " .. film:GetPlaybackFrame()) end
+                frames = frames + 1
+                if film:GetPlaybackFrame() > 3 then print("it plays") end
+                if film:GetPlaybackFrame() > 3 or frames == 600 then App:Stop() end
+            end]=], 0)
+        scr:Build())");
+    EXPECT_THAT(play("App.startup_scene = 1 App.handler:AddThread('game'):SetScript(Lib:GetScript('game'))"),
+                testing::AllOf(HasSubstr("first frame: 0\n"), HasSubstr("it plays\n")));
+}

@@ -601,6 +601,7 @@ TEST_F(SceneTest, ClothHangsTheSameOnceItIsLoaded) {
     EXPECT_EQ(SceneFree(scene), nullptr);
     scene = LibGetScene("level");
     ASSERT_TRUE(scene) << log();
+    SceneBegin(scene);
     EXPECT_EQ(SceneGetObject(*scene, "upper")->physicobject->softbody->constraints.count, 3);
     auto again = hang();
     EXPECT_LT(VecDistance(again.first, before.first) + VecDistance(again.second, before.second), 1e-3f);

@@ -76,6 +76,17 @@ TEST_F(SequenceTest, CountsTheTimeWhileItPlays) {
     EXPECT_EQ(take_heard() + run("result=g.playback_time"), "Stop 0");
 }
 
+TEST_F(SequenceTest, SlowMotionGoesOnAfterHours) {
+    run("g=group('trigger',1) strip(g,0,1e6) cha=channel(action(box),'this.location.x',0,0,1e6,1e6)");
+    app_run.stats.app_time = 21600;
+    run("sqe:Play() sqe:Seek(21600) cha:Seek(21600)");
+    for (int i = 0; i < 1000; ++i) {
+        app_run.stats.app_time += 0.0001;
+        AnmUpdate(&scenes, false);
+    }
+    EXPECT_EQ(run("result=('%.3f %.1f'):format(cha.playback_time,g.playback_time)"), "21600.100 21600.1");
+}
+
 TEST_F(SequenceTest, GroupsMapTheTime) {
     struct {
         int extrapolation;

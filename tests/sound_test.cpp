@@ -16,6 +16,14 @@ TEST_F(SoundTest, ComesFromWhereItStands) {
     hear_after("snd.object.location=Vec3:Set(0,20,0)", 0.1f);
     EXPECT_LT(hear().both(), right.both() / 4);
 
+    // Also for who looks straight down.
+    run("ears.rotation=Vec4:Set(0,0,0,0) snd.object.location=Vec3:Set(2,0,0)");
+    hear(0.1f);
+    Heard above = hear();
+    EXPECT_GT(above.right, above.left * 1.3f);
+    EXPECT_GT(above.both(), right.both() / 2);
+    run("ears.rotation=Vec4:Set(90,0,0,0)");
+
     // What surrounds the listener is the same on both sides, wherever it stood before.
     run("snd.speaker_type = Ambient");
     hear(0.1f);
@@ -62,6 +70,15 @@ TEST_P(SoundWays, EndsOnce) {
     run("snd:Play()");
     hear();
     EXPECT_FALSE(is_silence(hear())) << "it plays again";
+}
+
+// Before a sound pass has noticed the end.
+TEST_P(SoundWays, PlaysAgainAsSoonAsItIsOver) {
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(get("snd:Play()"), "true");
+        EXPECT_FALSE(is_silence(hear())) << i;
+        while (get("snd.state") == "1") hear(0.1f);
+    }
 }
 
 TEST_P(SoundWays, KnowsWhereItIs) {
@@ -160,6 +177,24 @@ TEST_F(SoundTest, StereoSoundsPlayAgainAndOnlyAsManyAsThereIsRoomFor) {
     }
 }
 
+TEST_F(SoundTest, MusicThatPlaysByItselfWaitsForAPlace) {
+    run("a, b = sound('a', Ambient, 0, 0, 'stereo'), sound('b', Ambient, 0, 0) a:Play() "
+        "b.auto_play = true b:SetSoundBuffer(Lib:GetSoundBuffer('stereo'))");
+    hear();
+    EXPECT_EQ(get("a.state..b.state..tostring(b:Play())"), "10false");
+    run("a:Stop()");
+    hear();
+    EXPECT_EQ(get("a.state..b.state"), "01");
+}
+
+TEST_F(SoundTest, NewSoundsFollowTheDistanceModelOfAll) {
+    run("Sfx.soundsettings.source_model = true "
+        "Sfx.soundsettings.distance_model = Sound.DistanceModel.kLinearDistanceClamped "
+        "snd = sound('a', Positional, 0, 100) snd:Play()");
+    hear(0.1f);
+    EXPECT_TRUE(is_silence(hear())) << "at its greatest distance";
+}
+
 TEST_F(SoundTest, ScriptsMayEndWhatTheyHearOf) {
     run("grp = scn:AddSoundGroup('all') for i = 1, 4 do grp:AddSoundSource(sound('s'..i, Ambient, 0, 0)) end");
     for (Object *object : scene->objects) listen(&object->handler, {kOnPlay, kOnPause, kOnStop});
@@ -247,11 +282,13 @@ TEST_F(SoundTest, AnotherDeviceGoesOnWithWhatPlays) {
 }
 
 TEST_F(SoundTest, SoundsWaitWithTheApp) {
-    AppAddScene(scene);
     run("a, b, c = sound('a', Ambient, 0, 0), sound('b', Ambient, 0, 0), sound('c', Ambient, 0, 0) "
         "a.auto_play = true b:Play()");
-    AppStartMedia();
+    AppAddScene(scene);
     AppPlay();
+    hear();
+    EXPECT_EQ(get("a.state..b.state..c.state"), "010") << "the first picture comes first";
+    for (int i = 0; i < 2; ++i) AppTick(0);
     hear();
     EXPECT_EQ(get("a.state..b.state..c.state"), "110");
     run("b:Pause()");
@@ -271,6 +308,7 @@ TEST_F(SoundTest, VelocitiesFollowFromMovement) {
     object->model_matrix.r3 = {0, 0, 2, 1};
     EXPECT_NEAR(SoundGetVelocity(*object, {0, 0, 1}).z, 20, 0.001);
     EXPECT_EQ(SoundGetVelocity(*object, {}), vec3()) << "nobody knows where it was";
+    EXPECT_EQ(SoundGetVelocity(*object, {0, 0, 100}), vec3()) << "it was put elsewhere";
 
     // What comes nearer sounds higher: more samples change their sign.
     auto count_waves = [this](const std::string &code) {

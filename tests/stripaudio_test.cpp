@@ -51,6 +51,12 @@ TEST_F(StripAudioTest, IsHeardWithinItsTime) {
     EXPECT_EQ(objects(), before);
 }
 
+TEST_F(StripAudioTest, LeavesOutWhatIsCutOff) {
+    hear_from(2, "a.start_time=0.5");
+    EXPECT_NEAR(std::stof(run("result=a.virtual_soundsource.data.soundsource:GetPlaybackTime()")), 0.7f,
+                0.06f);
+}
+
 // Wherever that is.
 TEST_F(StripAudioTest, StandsAtTheListener) {
     float loud = hear_from(2.2f).both();

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "objs/animation/tuvo_channel.h"
+#include "objs/base/tuvo_run.h"
 #include "objs/object/tuvo_animation.h"
 #include "objs/skeleton/tuvo_armature.h"
 
@@ -19,7 +20,7 @@ struct Action : Named {
     int32_t state = kStop;
     int32_t view_state = kPlay; // in place of playing, while its object is out of view
     uint8_t fps = 0;            // updates a second, at the most; 0 for all
-    float sync_time = -1e9f;    // App time of the latest
+    double sync_time = kNoTime; // App time of the latest
     float duration = 0;         // of its longest channel when its paths were followed last
     uint32_t flags = 0;
     AssetUse<Armature> armature; // the joints that it moves; null for all

@@ -30,8 +30,8 @@ struct ActionController : Named {
     Animation *animation = nullptr;
     int32_t flags = 0;
     AssetUse<Controller> controller;
-    uint8_t fps = 0;     // updates a second, at the most; 0 for all
-    float sync_time = 0; // App time of the latest; 0 when there is nothing to catch up
+    uint8_t fps = 0;      // updates a second, at the most; 0 for all
+    double sync_time = 0; // App time of the latest; 0 when there is nothing to catch up
     float speed = 0;
     std::vector<ActiveClip> activeclips;    // of the layers, in their order
     std::vector<RefOf<Variable>> variables; // the owner's, in the order of the controller's

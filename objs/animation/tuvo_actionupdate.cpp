@@ -53,6 +53,8 @@ template <class Write> static void write_member(void *member, uint8_t type, Writ
         return write(static_cast<float *>(member));
     case ScriptLastMember::kBool:
         return write(static_cast<bool *>(member));
+    case ScriptLastMember::kDouble:
+        return write(static_cast<double *>(member));
     }
 }
 
@@ -127,11 +129,10 @@ static void action_update_text(Action *action) {
 }
 
 void ActionUpdate(Action *action) {
-    float now = app_run.stats.app_time;
-    if (action->fps && std::fabs(now - action->sync_time) < 1.0f / action->fps) return;
+    if (!AppIsDue(action->fps, action->sync_time)) return;
     ProfilerZone zone("ActionUpdate");
     RefHold hold;
-    action->sync_time = now;
+    action->sync_time = app_run.stats.app_time;
     (action->flags & kActionBuild ? action_update_bound : action_update_text)(action);
     ActionRaise(action, kOnUpdate);
 }

@@ -1,6 +1,6 @@
 #include "objs/animation/tuvo_anm.h"
 
-#include "objs/animation/tuvo_action.h"
+#include "objs/animation/tuvo_actioncontroller.h"
 #include "objs/animation/tuvo_sequence.h"
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
@@ -54,7 +54,7 @@ static void update_scene(Scene *scene, bool selected_only) {
     if (!selected_only || !has_selection(*scene)) AnimationActionsUpdate(&scene->animation);
     ListWalk walk(&scene->objects);
     while (Object *object = walk.next()) {
-        if (selected_only && !(object->flags & kObjectSelected)) continue;
+        if (object->is_arriving || (selected_only && !(object->flags & kObjectSelected))) continue;
         if (object->animation.actions.count) AnimationActionsUpdate(&object->animation);
     }
 }
@@ -70,8 +70,9 @@ static bool is_selected(const Animation &animation) {
     return animation.object ? animation.object->flags & kObjectSelected : !has_selection(*animation.scene);
 }
 
-// A level that is loading waits. What others add to a scene that is being freed would never go.
+// What others add to a scene that is being freed would never go.
 static bool is_shown(const Animation &animation, const List<Scene> &scenes) {
+    if (animation.object && animation.object->is_arriving) return false;
     const Scene *scene = animation.object ? animation.object->scene : animation.scene;
     return scene && scene->end == Scene::kNone && ListIndex(scenes, scene) >= 0;
 }
@@ -97,22 +98,22 @@ void AnmUpdate(List<Scene> *scenes, bool selected_only) {
     direct(*scenes, selected_only);
 }
 
-static void begin(Animation *animation) {
+void AnmBegin(Animation *animation) {
+    double now = app_run.stats.app_time;
     for (Action *action : animation->actions) {
-        for (ChannelDrive &drive : action->drives) drive.clock_time = kNoTime;
+        for (ChannelDrive &drive : action->drives) drive.clock_time = now;
     }
-    for (Sequence *sequence : animation->sequences) sequence->sync_time = kNoTime;
-}
-
-void AnmBegin(Scene *scene) {
-    begin(&scene->animation);
-    for (Object *object : scene->objects) begin(&object->animation);
+    for (ActionController *aco : animation->actioncontrollers) aco->sync_time = 0;
+    for (Sequence *sequence : animation->sequences) {
+        sequence->clock_time = now;
+        sequence->sync_time = kNoTime;
+    }
 }
 
 void AnmRewind() {
     for (Animation *animation : anm.animations) {
         for (Action *action : animation->actions) {
-            action->sync_time = -1e9f;
+            action->sync_time = kNoTime;
             for (Channel *channel : action->channels) ChannelSeek(channel, 0);
         }
         for (Sequence *sequence : animation->sequences) SequenceSeek(sequence, 0);

@@ -7,7 +7,7 @@ struct _Anm {
     List<Animation, uint32_t> animations;
     List<Animation, uint32_t> directed; // those with action controllers or sequences
     uint32_t revision = 0;              // counts what comes and goes among animations, actions and channels
-    float update_time = 0;              // App time of the latest pass
+    double update_time = 0;             // App time of the latest pass
 };
 
 extern _Anm anm;
@@ -18,8 +18,8 @@ void AnmFree(); // once all scenes are gone
 // selected_only, scenes in which something is selected animate that and nothing else.
 void AnmUpdate(List<Scene> *scenes, bool selected_only);
 void anm_follow_direction(Animation *animation); // it got an action controller or a sequence, or lost one
-void AnmRewind();                                // all actions, before the App starts
-void AnmBegin(Scene *scene);                     // what plays in it goes on with the next pass
+void AnmRewind();                                // all of them, when the App starts anew
+void AnmBegin(Animation *animation);             // what plays in it goes on from now
 
 // Null when it isn't there. Whoever gets one may edit it, so its scene is saved next time.
 Animation *AnmGetAnimationAt(uint32_t index);

@@ -185,9 +185,9 @@ void ChannelEvaluateActuators(Channel *channel, const Curve *curve, float time, 
 }
 
 // Keeps the time between the first key and the last. False once the channel has arrived there.
-static bool stand_by(ChannelDrive *drive, const Curve *curve, float time_before) {
+static bool stand_by(ChannelDrive *drive, const Curve *curve, double time_before) {
     float first = curve->keyframes.front().key.v.x, last = curve->keyframes.back().key.v.x;
-    float speed = curve->speed, time = speed * drive->playback_time;
+    double speed = curve->speed, time = speed * drive->playback_time;
     if (curve->keyframes.size() == 1 || speed == 0 || !(time < first || time > last)) return true;
     drive->playback_time = std::max(first / speed, std::min(last / speed, drive->playback_time));
     return drive->flags & kChannelContinuous || drive->playback_time != time_before;
@@ -198,11 +198,11 @@ bool ChannelUpdate(ChannelDrive *drive) {
     const Curve *curve = drive->curve;
     if (!curve) curve = drive->curve = &drive->channel->curve;
     if (curve->keyframes.empty()) return false;
-    float passed = AppTimeSince(drive->clock_time);
-    float value_before = drive->value, time_before = drive->playback_time;
+    double now = app_run.stats.app_time, passed = now - std::exchange(drive->clock_time, now);
+    double time_before = drive->playback_time;
+    float value_before = drive->value;
     if (!(curve->flags & kCurveManual))
         drive->playback_time += curve->flags & kCurveReverse ? -passed : passed;
-    drive->clock_time = app_run.stats.app_time;
     if (drive->cycle_mode == CycleMode::kStandBy && !stand_by(drive, curve, time_before)) return false;
 
     drive->value =

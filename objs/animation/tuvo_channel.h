@@ -28,8 +28,8 @@ enum ChannelFlag : uint32_t {
 struct ChannelDrive {
     Channel *channel;
     RefOf<const Curve> curve; // the track's or the channel's own
-    float clock_time = 0;     // App time at which the playback time was right; kNoTime until it begins
-    float playback_time = 0;
+    double clock_time = 0;    // App time at which the playback time was right
+    double playback_time = 0;
     float value = 1e9f; // the latest
     CycleMode cycle_mode = {};
     uint32_t flags = kChannelVisible;

@@ -45,7 +45,8 @@ bool SequencePlay(Sequence *sequence) {
     int before = std::exchange(sequence->state, int32_t(kPlay));
     if (before == kPlay) return false;
     ProfilerZone zone("SequencePlay");
-    sequence->sync_time = app_run.stats.app_time;
+    sequence->clock_time = app_run.stats.app_time;
+    sequence->sync_time = kNoTime;
     raise(sequence, before == kPause ? kOnResume : kOnPlay);
     return true;
 }
@@ -78,12 +79,11 @@ void SequenceSetState(Sequence *sequence, int state) {
     if (state == kPause) SequencePause(sequence);
 }
 
-static float get_interval(const Sequence &sequence) { return sequence.fps ? 1.0f / sequence.fps : 0; }
-
-// The next update runs at once, whatever the rate.
+// The next update runs at once, whatever the rate, and so do triggers at that time.
 void SequenceSeek(Sequence *sequence, float time) {
     sequence->playback_time = time > 0 ? time : 0;
-    sequence->sync_time = app_run.stats.app_time - get_interval(*sequence) - 0.001f;
+    sequence->clock_time = app_run.stats.app_time - 0.001;
+    sequence->sync_time = kNoTime;
     if (sequence->playback_time > 0) return;
     each_group(sequence, [](StripGroup *group) { group->playback_time = 0; });
     SequenceArm(sequence);
@@ -93,7 +93,7 @@ void SequenceSeek(Sequence *sequence, float time) {
 // never ends.
 struct SequencePass {
     const Sequence *sequence;
-    float time;
+    double time;
     float rate; // beside the clock on the wall
     const SequencePass *outer;
     int depth = outer ? outer->depth + 1 : 1;
@@ -130,12 +130,12 @@ float SequenceGetRate(const Sequence &sequence) {
 }
 
 void SequenceUpdate(Sequence *sequence) {
-    float elapsed = AppTimeSince(sequence->sync_time);
-    if (get_interval(*sequence) > std::fabs(elapsed) && sequence->sync_time != kNoTime) return;
+    if (!AppIsDue(sequence->fps, sequence->sync_time)) return;
     ProfilerZone zone("SequenceUpdate");
     RefHold hold;
-    sequence->playback_time = std::max(sequence->playback_time + elapsed, 0.0f);
-    sequence->sync_time = std::max(app_run.stats.app_time, 0.0f);
+    double now = app_run.stats.app_time, elapsed = now - std::exchange(sequence->clock_time, now);
+    sequence->playback_time = std::max(sequence->playback_time + elapsed, 0.0);
+    sequence->sync_time = now;
     update_groups(sequence, app_run.stats.time_scale);
     raise(sequence, kOnUpdate);
 }

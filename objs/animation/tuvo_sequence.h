@@ -11,9 +11,10 @@
 struct Sequence : Named {
     Animation *animation = nullptr;
     int32_t state = kStop;
-    uint8_t fps = 0;         // updates a second, at the most; 0 for all
-    float sync_time = 0;     // App time of the latest; kNoTime until it begins
-    float playback_time = 0; // at the App's rate; the groups scale it by the speed
+    uint8_t fps = 0;            // updates a second, at the most; 0 for all
+    double sync_time = kNoTime; // App time of the latest; none when the next is due at once
+    double clock_time = 0;      // App time at which the playback time was right
+    double playback_time = 0;   // at the App's rate; the groups scale it by the speed
     float speed = 0;
     int32_t flags = 0;
     bool is_arming = false; // see SequenceArm

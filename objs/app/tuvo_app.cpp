@@ -11,7 +11,6 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/camera/tuvo_view.h"
 #include "objs/debug/tuvo_dbgdraw.h"
-#include "objs/fracture/tuvo_fracturedmesh.h"
 #include "objs/gfx/tuvo_gfx.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lib/tuvo_settings.h"
@@ -21,14 +20,14 @@
 #include "objs/material/tuvo_shader.h"
 #include "objs/math/tuvo_random.h"
 #include "objs/navigation/tuvo_navigation.h"
-#include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objecttext.h"
-#include "objs/physics/tuvo_rigidbody.h"
+#include "objs/particle/tuvo_particlesystem.h"
 #include "objs/physics/tuvo_world.h"
 #include "objs/scene/tuvo_objectgrid.h"
-#include "objs/skeleton/tuvo_skeletalmesh.h"
 
+#include <algorithm>
 #include <filesystem>
+#include <utility>
 
 _App *app;
 
@@ -120,11 +119,18 @@ static void app_load_startup_scene() {
     }
 }
 
-static void rewind_objects() {
-    for (const Scene *scene : app->scenes) {
+// What plays already begins anew.
+static void restart() {
+    RefHold hold;
+    app_run.stats.app_time = 0;
+    AnmRewind();
+    AppRewindFilms();
+    ListWalk scenes(&app->scenes);
+    while (Scene *scene = scenes.next()) {
         for (const Object *object : scene->objects) {
-            if (object->kind->rewind) object->kind->rewind(object->data.record);
+            if (auto *system = ObjectGetData<ParticleSystem>(object)) ParticleSystemRewind(system);
         }
+        SceneBegin(scene);
     }
 }
 
@@ -138,12 +144,9 @@ int32_t AppStart(const char *package_path, const char *password, int32_t key_siz
         }
     }
     lib->flags |= kLibReadOnly;
+    restart();
     app_load_startup_scene();
     app_raise(kOnStart);
-    app_run.stats.app_time = 0; // the clocks of what is rewound begin here
-    AnmRewind();
-    rewind_objects();
-    AppStartMedia();
     AppPlay();
     app_run.stats = {};
     app_clear_input();
@@ -217,18 +220,26 @@ void AppReset(bool reload) {
     if (reload) LibLoad(".conf");
 }
 
+// Seconds since the latest tick. In the first frames of a level much is loaded that it shows: nobody sees
+// that time, so hardly any passes.
+static float get_passed(uint32_t now) {
+    static constexpr uint32_t kLongestFirstFrame = 50;
+    uint32_t passed = now - app_run.stats.last_sync;
+    for (Scene *scene : app->scenes) {
+        if (scene->stage == Scene::kPlaying) continue;
+        scene->stage = Scene::Stage(scene->stage + 1);
+        passed = std::min(passed, kLongestFirstFrame);
+    }
+    return float(passed) * 0.001f;
+}
+
 static void app_measure(AppStats *stats, float step_delta) {
     static float seconds, frames; // since fps was last refreshed
     uint32_t now = utils_milliseconds();
     if (stats->last_sync) {
-        stats->delta_time = float(now - stats->last_sync) * 0.001f * stats->time_scale;
+        stats->delta_time = get_passed(now) * stats->time_scale;
         if (app_run.state == kStep) stats->delta_time = step_delta;
-        if (AppIsRunning()) {
-            // Added to a float, short frames would get lost in a long game. Scripts may set the time.
-            static double app_time;
-            if (float(app_time) != stats->app_time) app_time = stats->app_time;
-            stats->app_time = float(app_time += stats->delta_time);
-        }
+        if (AppIsRunning()) stats->app_time += stats->delta_time;
         seconds += stats->delta_time;
         if (seconds >= 1) {
             stats->fps = frames / seconds;
@@ -322,28 +333,12 @@ void AppDraw() {
     app_raise(kOnDisplay);
 }
 
-static void add_physics(World *world, PhysicObject *physicobject) {
-    if (!physicobject) return;
-    WorldAddPhysicObject(world, physicobject);
-    if (!physicobject->rigidbody) return;
-    for (RigidConstraint *constraint : physicobject->rigidbody->constraints)
-        WorldAddRigidConstraint(world, constraint);
-}
-
 World *AppAddPhysics() {
     if (app_world) return app_world;
     ProfilerZone zone("AppAddPhysics");
     World *world = WorldNew();
     for (const Scene *scene : app->scenes) {
-        for (const Object *object : scene->objects) {
-            if (!(object->flags & kObjectWaiting)) add_physics(world, object->physicobject);
-            const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(object);
-            for (size_t i = 0; mesh && i < mesh->bones.count; ++i)
-                add_physics(world, mesh->bones[i]->physicobject);
-            const FracturedMesh *pieces = ObjectGetData<FracturedMesh>(object);
-            for (size_t i = 0; pieces && i < pieces->shards.count; ++i)
-                add_physics(world, pieces->shards[i]->physicobject);
-        }
+        for (const Object *object : scene->objects) ObjectJoinWorld(*object);
     }
     WorldOptimize(world);
     return world;

@@ -57,7 +57,7 @@ template <class Visit> static void each_film(Visit visit) {
 }
 
 // Nobody sees the others.
-static bool is_in_use(const Video &video) { return video.texture->asset->links; }
+static bool is_in_use(const Video &video) { return video.texture->asset->links && VideoIsThere(video); }
 
 void AppUpdateFilms() {
     each_film([](Video *video) {
@@ -95,8 +95,7 @@ template <class Visit> static void each_sound(Visit visit) {
     }
 }
 
-void AppStartMedia() {
-    each_sound(SoundSourceAutoPlay);
+void AppRewindFilms() {
     each_film([](Video *video) {
         if (!(video->flags & kVideoAutoPlay)) return;
         VideoSeekFast(video, 0);

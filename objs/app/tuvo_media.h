@@ -21,6 +21,6 @@ void AppMediaUpdate();
 
 void AppUpdateFilms(); // shows the frames that fall due
 
-void AppStartMedia();  // what plays by itself
+void AppRewindFilms(); // those that play by themselves
 void AppPauseMedia();  // all that plays, until the App
 void AppResumeMedia(); // plays again

@@ -36,13 +36,14 @@ static void cancel(AppRequest *request) {
     bool is_loading = is_under_way(request) && !request->unload;
     take_out(request);
     if (is_loading) LibASyncCancel();
+    if (is_loading && request->target) SceneWelcome(request->target);
     if (is_loading && request->group) ObjectGridUnloadObject(request->group, request->uid);
     Scene *kept = request->unload ? AssetGetRecord<Scene>(request->asset) : nullptr;
     if (kept) kept->flags &= ~kSceneSlowPurge;
 }
 
 bool AppLoadAssetAsync(Asset *asset) {
-    if (!asset || asset->object) return false;
+    if (!asset || (asset->object && !(asset->flags & kAssetLoading))) return false;
     AppRequest request;
     request.asset = asset;
     return find(asset, false) || add(request);
@@ -103,6 +104,7 @@ static Progress add_to_scene(AppRequest *request) {
         return Progress::kDone;
     }
     SceneAddition addition(target, request->asset);
+    Holding receiving(&target->is_receiving, true);
     if (!request->has_joined) scene_additive_target = target;
     bool goes_on = LibASync(*request);
     request->has_joined = !scene_additive_target;
@@ -116,6 +118,7 @@ static void queue_object(ObjectGroup *group, uint32_t uid, bool unload) {
     request.tag = AsyncRequest::kObject;
     request.unload = unload;
     request.group = group;
+    request.target = group->scene;
     request.group_uid = group->uid;
     request.uid = uid;
     add(request);
@@ -147,6 +150,7 @@ static Progress load_object(AppRequest *request) {
         if (need != ObjectNeed::kLoad || !has_file(*request, *group)) return Progress::kDone;
     }
     SceneBuild build(group->scene);
+    Holding receiving(&group->scene->is_receiving, true);
     Holding target(&scene_object_target, request->has_joined ? RefOf<Scene>() : RefOf<Scene>(group->scene));
     request->has_joined = true;
     if (LibASync(*request)) return Progress::kGoesOn;
@@ -178,7 +182,9 @@ static Progress unload(const AppRequest &request) {
 }
 
 static void finish(const AppRequest &request) {
-    if (!request.unload && !request.is_additive) AppAddScene(AssetGetRecord<Scene>(request.asset));
+    if (request.unload) return;
+    if (request.target) SceneWelcome(request.target);
+    if (!request.is_additive) AppAddScene(AssetGetRecord<Scene>(request.asset));
 }
 
 static bool has_time() { return utils_milliseconds() - app_run.stats.last_sync < lib->async_time; }

@@ -1,6 +1,5 @@
 #include "objs/app/tuvo_scenelist.h"
 
-#include "objs/animation/tuvo_anm.h"
 #include "objs/app/tuvo_app.h"
 #include "objs/app/tuvo_queue.h"
 #include "objs/base/tuvo_log.h"
@@ -11,6 +10,7 @@
 #include "objs/lvm/tuvo_script.h"
 #include "objs/lvm/tuvo_thread.h"
 
+#include <algorithm>
 #include <utility>
 
 static Asset *find_asset(const char *name) { return LibFindAsset(name, AssetType::kScene); }
@@ -33,7 +33,7 @@ static bool load(Asset *asset, bool asynchronous) {
         AppForgetRequests(asset); // the rest of it goes at once
         SceneFree(scene);
     }
-    if (asynchronous && !asset->object) return AppLoadAssetAsync(asset);
+    if (asynchronous && AppLoadAssetAsync(asset)) return true;
     lib_load_asset(asset);
     lib_touch(asset);
     if (asset->flags & kAssetLoading) return false; // its own text asks for it
@@ -53,7 +53,8 @@ bool AppAddScene(Scene *scene) {
         ++scene->asset->links;
         AppForgetRequests(scene->asset);
     }
-    AnmBegin(scene); // however long it took to load
+    scene->stage = AppIsRunning() ? Scene::kNew : Scene::kFirstFrame;
+    SceneBegin(scene);
     raise_event(scene, kOnLoad);
     ListWalk walk(&scene->subscenes); // none are left once a script has unloaded the scene
     while (SubScene *slot = walk.next()) load(slot->asset, false);
@@ -72,6 +73,7 @@ bool AppLoadSceneAdditive(const char *name, Scene *target, bool asynchronous) {
     scene_additive_target = target;
     lib_load_asset(asset);
     scene_additive_target = nullptr;
+    if (std::ranges::count(AppGetScenes(), target)) target->stage = Scene::kNew; // of what is new in it
     return true;
 }
 
@@ -92,6 +94,7 @@ bool AppSetSceneIndex(const char *name, uint8_t index) {
 bool app_remove_scene(Scene *scene) {
     if (!ListRemove(&app->scenes, scene)) return false;
     if (scene->asset) --scene->asset->links;
+    scene->stage = Scene::kWaiting;
     raise_event(scene, kOnUnload);
     return true;
 }

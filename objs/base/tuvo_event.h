@@ -120,7 +120,7 @@ struct AppEvent : EventSubject {
 
 struct Touche {
     vec2 start, location, delta;
-    float app_time = 0; // of the press, -1 while the slot is free
+    double app_time = 0; // of the press, -1 while the slot is free
     int32_t modifier = 0;
 };
 
@@ -131,7 +131,7 @@ struct Gamepad {
 };
 
 struct Key {
-    float app_time = 0; // of its latest change
+    double app_time = 0; // of its latest change
     bool pressed = false;
 };
 

@@ -15,7 +15,7 @@ struct AppStats {
     float delta_time = 0;   // seconds, scaled
     uint32_t frame = 0;     // ticks since the last reset
     float frame_time = 0;   // mean, refreshed with fps
-    float app_time = 0;     // seconds of play
+    double app_time = 0;    // seconds of play; in a long game a float would lose short frames
     uint32_t last_sync = 0; // the millisecond clock at the latest tick, 0 before the first
     float time_scale = 1;
 };
@@ -28,14 +28,11 @@ struct AppRun {
 extern AppRun app_run;
 
 // Whether what happens that often a second is due again; 0 for always.
-inline bool AppIsDue(uint8_t fps, float last_time) {
-    float interval = fps ? 1 / float(fps) : 0;
+inline bool AppIsDue(uint8_t fps, double last_time) {
+    double interval = fps ? 1.0 / fps : 0;
     return !(interval > std::fabs(app_run.stats.app_time - last_time));
 }
 
-inline constexpr float kNoTime = -1e9f; // of what hasn't happened yet
-
-// How long that is ago. What begins now has nothing to catch up with.
-inline float AppTimeSince(float time) { return time == kNoTime ? 0 : app_run.stats.app_time - time; }
+inline constexpr double kNoTime = -1e9; // of what hasn't happened yet
 
 inline bool AppIsRunning() { return app_run.state == kPlay || app_run.state == kStep; }

@@ -249,6 +249,7 @@ template <class Record> void ScriptSave(LuaText *text, const char *variable, con
 template <class Field> constexpr int32_t script_member_code() {
     if (std::is_same_v<Field, bool>) return ScriptLastMember::kBool;
     if (std::is_same_v<Field, float>) return ScriptLastMember::kFloat;
+    if (std::is_same_v<Field, double>) return ScriptLastMember::kDouble;
     if (sizeof(Field) == 1) return ScriptLastMember::kUnsigned8;
     if (sizeof(Field) == 2) return ScriptLastMember::kUnsigned16;
     return ScriptLastMember::kInt32;

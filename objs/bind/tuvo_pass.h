@@ -38,8 +38,7 @@ template <class T>
 requires std::is_arithmetic_v<T> || std::is_enum_v<T>
 struct ScriptPass<T> {
     static constexpr const char *text() {
-        if (std::is_same_v<T, float>) return "float";
-        if (std::is_same_v<T, double>) return "double";
+        if (std::is_floating_point_v<T>) return "float"; // whose precision is no matter of the scripts
         if (std::is_same_v<T, uint8_t>) return "unsigned char";
         if (std::is_same_v<T, uint16_t>) return "unsigned short";
         return std::is_unsigned_v<T> ? "unsigned int" : "int";

@@ -87,7 +87,7 @@ extern int script_error;
 // The numeric member that a script read last: how an animation channel finds the field that a property path
 // names.
 struct ScriptLastMember {
-    enum Code : int32_t { kUnsigned8, kUnsigned16, kInt32, kFloat, kBool };
+    enum Code : int32_t { kUnsigned8, kUnsigned16, kInt32, kFloat, kBool, kDouble };
 
     void *address = nullptr;
     int32_t type = kInt32;

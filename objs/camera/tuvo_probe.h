@@ -6,6 +6,7 @@
 // them the picture and the matrices that lead to it.
 #pragma once
 
+#include "objs/base/tuvo_run.h"
 #include "objs/camera/tuvo_camera.h"
 #include "objs/texture/tuvo_cubemap.h"
 
@@ -16,10 +17,10 @@ enum ProbeFlag : int32_t { kProbeDynamic = 1 };
 
 struct Capture {
     bool enabled = true;
-    uint8_t fps = 60;        // 0 for a picture in every frame
-    float sync_time = -1e9f; // when it was taken, by the App's clock
-    mat4 view_matrix;        // of the latest picture
-    mat4 projector_matrix;   // from the world to the picture: 0 to 1 on each axis
+    uint8_t fps = 60;           // 0 for a picture in every frame
+    double sync_time = kNoTime; // when it was taken, by the App's clock
+    mat4 view_matrix;           // of the latest picture
+    mat4 projector_matrix;      // from the world to the picture: 0 to 1 on each axis
 };
 
 struct Probe {

@@ -172,13 +172,15 @@ bool lib_read_file(const char *name, Stream *stream) {
 }
 
 LibFileScope::LibFileScope(Asset *asset)
-    : outer(std::exchange(lib->running, asset)),
+    : outer(std::exchange(lib->running, asset)), outer_level(lib->level),
       outer_events(std::exchange(lib->running_events, event_dispatches)), outer_flags(lib->flags & kLibBusy) {
+    if (asset && asset->type == AssetType::kScene) lib->level = asset;
     lib->flags |= kLibBusy;
 }
 
 LibFileScope::~LibFileScope() {
     lib->running = outer;
+    lib->level = outer_level;
     lib->running_events = outer_events;
     lib->flags = (lib->flags & ~kLibBusy) | outer_flags;
 }

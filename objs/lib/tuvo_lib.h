@@ -36,6 +36,7 @@ struct _Lib {
     AssetList kinds[kAssetKindCount];
     List<Asset, uint32_t> new_uids; // entries whose files don't have their uid yet
     Asset *running = nullptr;       // whose file runs
+    Asset *level = nullptr;         // the scene whose file runs, maybe to ask for that one
     uint32_t running_events = 0;    // under way when it began: the scripts of later ones aren't part of it
     Stream text_stream;             // the library file about to run
     Stream data_stream;             // side data that a writer hands to LibSaveAssetData
@@ -73,7 +74,7 @@ struct LibFileScope {
     LibFileScope(const LibFileScope &) = delete;
     LibFileScope &operator=(const LibFileScope &) = delete;
 
-    Asset *outer;
+    Asset *outer, *outer_level;
     uint32_t outer_events, outer_flags;
 };
 

@@ -215,7 +215,7 @@ static void set_builtin(Uniform *uniform, const DrawView *view, bool mirrored, b
     }
     case kUniformStats: {
         const AppStats &stats = app_run.stats;
-        return set(vec4{stats.delta_time, stats.app_time, float(stats.frame), stats.fps});
+        return set(vec4{stats.delta_time, float(stats.app_time), float(stats.frame), stats.fps});
     }
     case kUniformMirror:
         return set(mirrored ? -1.0f : 1.0f);

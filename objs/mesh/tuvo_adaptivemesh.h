@@ -17,7 +17,7 @@ struct RenderingSettings {
     float lod_outline = 0.005f;
     float lod_proximity = 0; // in radii; nearer objects are drawn in full
     uint8_t fps = 10;        // most refinements in a second; 0 for any number
-    float sync_time = -1000000000;
+    double sync_time = -1e9;
 };
 
 struct AdaptiveMesh : DeformedMesh {

@@ -31,9 +31,9 @@ struct Pathfinding {
     float distance = 0; // from the object to the end point, as the crow flies, when the way was planned
     vec3 planned_start, planned_end; // where these were then
     MapPath map_path;
-    Curve curves[3];      // of the way's x, y and z, over the fraction of its length
-    uint8_t fps = 0;      // how often a second changes of the map count at most; 0 for always
-    float build_time = 0; // of the App, when they counted last
+    Curve curves[3];       // of the way's x, y and z, over the fraction of its length
+    uint8_t fps = 0;       // how often a second changes of the map count at most; 0 for always
+    double build_time = 0; // of the App, when they counted last
     std::array<uint32_t, 3> seen_revisions = {}; // of the map then
     bool is_provisional = false;                 // the map wasn't finished when the way was planned
     bool has_bounds = false;                     // the object's are those of this way

@@ -58,7 +58,7 @@ struct ObjectKind {
     void (*update_bounds)(void *record, Object *object) = nullptr;
     void (*update)(void *record) = nullptr;               // in every frame, even while it is hidden
     void (*write)(void *record, LuaText *text) = nullptr; // into its local
-    void (*rewind)(void *record) = nullptr;               // when the App starts: time begins there
+    void (*begin)(void *record) = nullptr;                // once its scene is shown: time begins there
 
     // What it shows at each level of detail, counted from the finest: geometries, mostly one, and for each of
     // their primitives a material that depends on the render layer's key.

@@ -25,6 +25,7 @@ Scene *SceneNew(const char *name) {
     scene->animation.scene = scene;
     AnmAddAnimation(&scene->animation);
     scene->revision = UtilsNewUid();
+    if (scene->asset && scene->asset->flags & kAssetLoading) scene->stage = Scene::kWaiting;
     return scene;
 }
 
@@ -63,6 +64,8 @@ void scene_release_object(Object *object) {
 Object *SceneAddObject(Scene *scene, const char *name, ObjectType type, int subkind) {
     RefHold hold;
     Object *object = ObjectNew(scene, name, type, subkind);
+    object->is_arriving = scene->is_receiving;
+    scene->arriving += object->is_arriving;
     scene_take_object(scene, object);
     // Scripts that answer the end of each object with a new one would keep the scene from ending.
     if (scene->end != Scene::kNone) ++object->handler.hold;

@@ -59,6 +59,11 @@ struct Scene {
     bool has_stale_renderlists = false;
     bool is_unwanted = false; // freed once nothing builds in it
     uint32_t builds = 0;
+    bool is_receiving = false; // a file adds to it in the background
+    uint32_t arriving = 0;     // objects that it has brought, which wait for the rest
+    // What a file has made waits until the App shows it. A scene that comes during a frame has its first
+    // whole one after that.
+    enum Stage : uint8_t { kWaiting, kNew, kFirstFrame, kPlaying } stage = kPlaying;
     enum End : uint8_t { kNone, kPartlyFreed, kFreeing } end = kNone;
 };
 
@@ -83,6 +88,19 @@ struct SceneBuild {
 // Saved text sets its records one by one: what depends on the others has to wait.
 inline bool SceneTextRuns(const Scene &scene) {
     return scene.builds || (scene.asset && scene.asset->flags & kAssetLoading);
+}
+
+// All that is in the scene begins to play, however long it took to load. For what arrives in a scene that is
+// shown already, see SceneWelcome.
+void SceneBegin(Scene *scene);
+void SceneWelcome(Scene *scene);
+void ObjectJoinWorld(const Object &object); // all that is a body of it, if there is a World
+
+// Whether its file still runs, maybe for some frames: what that plays neither moves, sounds nor collides
+// before the rest is there.
+inline bool ObjectWaits(const Object &object) {
+    const Scene *scene = object.scene;
+    return object.is_arriving || (scene && scene->stage == Scene::kWaiting && SceneTextRuns(*scene));
 }
 
 // What a scene that is loaded additively becomes a part of: the next SceneNew gives it and clears it.

@@ -134,7 +134,7 @@ struct Particles {
     uint32_t count = 0;             // slots
     AssetUse<struct Entity> entity; // of which every particle carries a copy
     float step = 0;                 // seconds that the latest sync took
-    float sync_time = 0;            // the App's at that sync; a script may have set it
+    double sync_time = 0;           // the App's at that sync; a script may have set it
     float playback_time = 0;        // since the start
     uint32_t active = 0;            // live particles
 
@@ -145,7 +145,7 @@ struct Particles {
 
     uint32_t stops = 0;            // of emitter and system, as it knows them
     bool has_started = false;      // since it was empty
-    float update_time = -1e9f;     // the App's at the emitter's latest step
+    double update_time = -1e9;     // the App's at the emitter's latest step
     float warmstart = 0;           // seconds that are still to be gone through at once
     std::vector<ModifierRun> runs; // in the order of the emitter's modifiers
     SlotList slots;                // that a phase works on

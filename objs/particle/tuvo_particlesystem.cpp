@@ -181,7 +181,7 @@ uint32_t ParticleSystemGetActiveParticleCount(const ParticleSystem *system) {
 
 uint32_t ParticleSystemUpdate(ParticleSystem *system) {
     ParticleNetwork *network = ParticleSystemGetNetwork(*system);
-    if (!network) return 0;
+    if (!network || ObjectWaits(*system->object)) return 0;
     ProfilerZone zone("ParticleSystemUpdate");
     RefHold hold;
     if (!system->copy && system->revision != network->revision) {

@@ -4,6 +4,7 @@
 #include "objs/base/tuvo_run.h"
 #include "objs/base/tuvo_scope.h"
 #include "objs/base/tuvo_utils.h"
+#include "objs/object/tuvo_scene.h"
 #include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_rigidconstraint.h"
 #include "objs/physics/tuvo_worldray.h"
@@ -83,7 +84,7 @@ static int broad_filter(const PhysicObject &physicobject) {
 
 bool WorldAddPhysicObject(World *world, PhysicObject *physicobject) {
     if (!physicobject || !physicobject->collision_object) return false;
-    if (WorldHasPhysicObject(physicobject)) return true;
+    if (WorldHasPhysicObject(physicobject) || ObjectWaits(*physicobject->object)) return true;
     DynamicsWorld &dynamics = world->bullet->dynamics;
     int mask = broad_mask(*physicobject), filter = broad_filter(*physicobject);
     if (physicobject->bullet_softbody) {

@@ -21,7 +21,7 @@ struct World {
     List<CollisionLayer, uint8_t> collisionlayers;
     uint8_t fps = 0;       // steps a second; 0 for 60
     uint8_t sub_steps = 0; // that an update makes at most; 0 for as many as it takes without a stall
-    float clock = 0;       // the App time that it has reached
+    double clock = 0;      // the App time that it has reached
     bool is_stepping = false;
     uint32_t updates = 0; // that are over, also those without time to make up for
     float deactivation_time = 0,
@@ -50,7 +50,8 @@ extern int32_t physic_traversal_mode; // in which trees of triangles are searche
 World *WorldNew(); // becomes the App's
 void WorldFree();  // the App's, if there is one; bodies and constraints only leave it
 
-bool WorldAddPhysicObject(World *world, PhysicObject *physicobject); // false for one that isn't built
+// False for one that isn't built. One that a file brings joins once all of the file is there.
+bool WorldAddPhysicObject(World *world, PhysicObject *physicobject);
 bool WorldRemovePhysicObject(World *world, PhysicObject *physicobject);
 bool WorldAddRigidConstraint(World *world, RigidConstraint *constraint); // likewise
 bool WorldRemoveRigidConstraint(World *world, RigidConstraint *constraint);

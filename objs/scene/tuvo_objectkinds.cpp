@@ -170,6 +170,7 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .leave_scene = column<SoundSourceLeaveGroup>,
         .update_bounds = column<SoundSourceUpdateBounds>,
         .write = saves<SoundSource>,
+        .begin = column<SoundSourceAutoPlay>,
     },
     {
         .type = ObjectType::kLightSource,
@@ -228,7 +229,6 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .free = column<ParticleSystemFree>,
         .update_bounds = column<ParticleSystemUpdateBounds>,
         .write = column<ParticleSystemWriteLua>,
-        .rewind = column<ParticleSystemRewind>,
         .count_lods = column<ParticleSystemCountLODs>,
         .select_lod = column<ParticleSystemSelectLOD>,
         .count_parts = column<ParticleSystemCountBoxes>,
@@ -273,7 +273,7 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .update_bounds = column<RayUpdateBounds>,
         .update = column<RayTellHit>,
         .write = column<RayWriteLua>,
-        .rewind = column<RayRewind>,
+        .begin = column<RayRewind>,
     },
     {
         .type = ObjectType::kProbe,
@@ -286,7 +286,7 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .free = column<ProbeDataFree>,
         .update_bounds = column<ProbeUpdateBounds>,
         .write = column<ProbeWriteLua>,
-        .rewind = column<ProbeRewind>,
+        .begin = column<ProbeRewind>,
     },
     {
         .type = ObjectType::kRegion,
@@ -299,6 +299,6 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .update_bounds = column<RegionUpdateBounds>,
         .update = column<RegionEvaluate>,
         .write = saves<Region>,
-        .rewind = column<RegionRewind>,
+        .begin = column<RegionRewind>,
     },
 };

@@ -35,6 +35,7 @@ static bool is_whole(const Object &object) {
 void SceneUpdate(Scene *scene) {
     ProfilerZone zone("SceneUpdate");
     RefHold hold;
+    if (scene->stage == Scene::kWaiting) SceneBegin(scene); // a script updates it by hand
     if (scene->flags & kSceneNeedsPurge) SceneFlush(scene);
     assert(is_whole(*scene));
     app_event.scene = scene;

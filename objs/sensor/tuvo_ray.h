@@ -53,7 +53,7 @@ struct Ray {
     bool enabled = true;
     float length = 1; // whatever the object's scale is
     uint8_t fps = 10;
-    float sync_time = kNoTime; // of the App, when it was cast last
+    double sync_time = kNoTime; // of the App, when it was cast last
     RayConfig config;
     RayResult result;
 };

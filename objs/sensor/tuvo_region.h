@@ -14,7 +14,7 @@ struct Actor {
     uint32_t scene = 0; // the uid of its asset
     RefOf<Object> object;
     ActorState state = ActorState::kEnter;
-    float time_stamp = 0;  // of the App, when it came
+    double time_stamp = 0; // of the App, when it came
     bool interior = false; // within the margin, too
     bool isinside = false;
     bool is_told = false; // scripts have heard that it came
@@ -30,7 +30,7 @@ struct Region {
     uint32_t inclusion_mask = 0;
     char filter[32] = ""; // names, separated by '|'; empty for all
     uint8_t fps = 0;
-    float sync_time = kNoTime; // of the App, when it looked last
+    double sync_time = kNoTime; // of the App, when it looked last
     List<Actor, uint32_t> actors;
     char actor_filter[32] = ""; // this and the next: whose presence keeps the scenes loaded
     ObjectType actor_type = ObjectType::kEmpty;

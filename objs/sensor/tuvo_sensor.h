@@ -25,7 +25,7 @@ struct Sensor : Named {
     Object *object = nullptr; // owner
     uint32_t flags = 0;
     uint8_t fps = 0;
-    float sync_time = 0; // of the App, when it looked around last
+    double sync_time = 0; // of the App, when it looked around last
     float radius = 0;
     vec4 color; // an editor's
     int32_t sorting_method = kRenderList;

@@ -63,6 +63,7 @@ struct _Sfx {
     int32_t mono_sources = 0;                    // voices that OpenAL mixes
     List<SoundSource, uint16_t> mono_list;       // what plays, with a voice or without
     List<SoundSource, uint16_t> stereo_list;     // likewise; each has a voice
+    List<SoundSource, uint16_t> waiting_list;    // what will play once it is there and has a place
 
     uint32_t effectslot_mask = 15; // a bit for each slot that is enabled
     SfxEffectSlot effect_slots[kEffectSlotCount];

@@ -136,7 +136,7 @@ static void update(List<SoundSource, uint16_t> *playlist, size_t voices, vec3 li
 void SoundSourcesUpdate(vec3 listener) {
     ProfilerZone zone("SoundSourcesUpdate");
     if (pro) pro->sounds.clear();
-    SoundSourcesAutoPlay();
+    SoundSourcesPlayWaiting();
     alcSuspendContext(sfx->context); // OpenAL takes all changes at once
     update(&sfx->stereo_list, sfx->stereo_list.count, listener);
     update(&sfx->mono_list, size_t(sfx->mono_sources), listener);

@@ -9,7 +9,6 @@
 #include <algorithm>
 #include <cmath>
 #include <utility>
-#include <vector>
 
 static ALint get_integer(const SoundSource &source, ALenum what) {
     ALint value = 0;
@@ -31,7 +30,6 @@ void SoundSourceRelist(SoundSource *source, List<SoundSource, uint16_t> *playlis
     source->playlist = is_listed ? playlist : nullptr;
     source->place = is_listed ? playlist->count - 1 : 0;
     source->voice = kSoundWaits;
-    source->is_due = false;
 }
 
 float SoundSourceGetStart(const SoundSource &source) {
@@ -46,11 +44,24 @@ static bool has_room() {
     return sfx->stereo_list.count < sfx->soundconfig.stereo_sources;
 }
 
-static bool enlist(SoundSource *source) {
-    if (source->playlist) return true;
+// In which it can play now, or null.
+static List<SoundSource, uint16_t> *find_playlist(const SoundSource &source) {
+    if (source.playlist && source.playlist != &sfx->waiting_list) return source.playlist;
+    int channels = source.soundbuffer->info.channels;
+    if (channels == 1) return &sfx->mono_list;
+    return channels == 2 && has_room() ? &sfx->stereo_list : nullptr;
+}
+
+// The picture of a new level comes first, however long it takes.
+static bool is_early(const SoundSource &source) {
+    const Scene &scene = *source.object->scene;
+    return ObjectWaits(*source.object) || scene.stage == Scene::kNew || scene.stage == Scene::kFirstFrame;
+}
+
+static bool wait(SoundSource *source) {
     int channels = source->soundbuffer->info.channels;
-    if (channels == 1) SoundSourceRelist(source, &sfx->mono_list);
-    if (channels == 2 && has_room()) SoundSourceRelist(source, &sfx->stereo_list);
+    bool is_playable = channels == 1 || channels == 2;
+    if (!source->playlist && is_playable) SoundSourceRelist(source, &sfx->waiting_list);
     return source->playlist;
 }
 
@@ -58,32 +69,39 @@ bool SoundSourcePlay(SoundSource *source) {
     if (!source->soundbuffer) return false;
     ProfilerZone zone("SoundSourcePlay");
     SoundSourceCatchUp(source);
+    if (is_early(*source)) {
+        bool will_play = ObjectWaits(*source->object) || find_playlist(*source);
+        return will_play && wait(source);
+    }
     bool resumes = SoundSourceGetState(*source) == kPause;
     if (source->warmstart > 0) SoundSourceSeek(source, SoundSourceGetStart(*source));
-    bool plays = enlist(source);
+    List<SoundSource, uint16_t> *playlist = find_playlist(*source);
+    if (playlist && playlist != source->playlist) SoundSourceRelist(source, playlist);
     ObjectRaise(source->object, resumes ? kOnResume : kOnPlay);
-    return plays;
+    return playlist && playlist == source->playlist;
 }
 
-static std::vector<RefOf<SoundSource>> due;
-
-static bool can_play(const SoundSource &source) {
-    const Scene *scene = source.object->scene;
-    if (scene && SceneTextRuns(*scene)) return false;
-    return source.playlist || source.soundbuffer->info.channels != 2 || has_room();
+// Its own scripts, which a text adds last, are to hear of it.
+static bool can_begin(const SoundSource &source) {
+    const Scene &scene = *source.object->scene;
+    return scene.stage == Scene::kPlaying && !is_early(source) && !SceneTextRuns(scene) &&
+           find_playlist(source);
 }
 
 void SoundSourceAutoPlay(SoundSource *source) {
     if (!(source->flags & kSoundAutoPlay) || !source->soundbuffer) return;
-    source->is_due = !can_play(*source);
-    if (source->is_due) return due.push_back(source);
-    SoundSourcePlay(source);
+    if (can_begin(*source)) {
+        SoundSourcePlay(source);
+    } else {
+        wait(source);
+    }
 }
 
-void SoundSourcesAutoPlay() {
+void SoundSourcesPlayWaiting() {
     RefHold hold;
-    for (SoundSource *source : std::exchange(due, {})) {
-        if (source && source->is_due) SoundSourceAutoPlay(source);
+    ListWalk walk(&sfx->waiting_list);
+    while (SoundSource *source = walk.next()) {
+        if (can_begin(*source)) SoundSourcePlay(source);
     }
 }
 
@@ -107,8 +125,7 @@ void SoundSourceHalt(SoundSource *source) {
 
 bool SoundSourceStop(SoundSource *source) {
     SoundSourceCatchUp(source);
-    bool is_off = !source->playlist && !source->is_due;
-    bool stands = is_off && SoundSourceGetState(*source) == kStop && !source->position;
+    bool stands = !source->playlist && SoundSourceGetState(*source) == kStop && !source->position;
     if (!source->soundbuffer || stands) return false;
     ProfilerZone zone("SoundSourceStop");
     SoundSourceHalt(source);

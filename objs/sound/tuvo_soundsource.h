@@ -94,7 +94,6 @@ struct SoundSource {
     float position = 0;                              // seconds into its sound, when OpenAL doesn't know
     bool must_seek = false;                          // its stream has yet to go there
     bool is_held_by_app = false;                     // until the App plays again
-    bool is_due = false;                             // plays by itself as soon as it can
     AssetUse<SoundBuffer> soundbuffer;
     SourceParameters parameters;
     int32_t distance_model = kDefaultAttenuation; // what is no model of OpenAL's means the audio layer's
@@ -117,14 +116,13 @@ SoundSource *SoundSourceNew(Object *object, int speaker_type);
 void SoundSourceFree(SoundSource *source);
 void SoundSourceSetSpeakerType(SoundSource *source, int type); // what is no speaker type gives kAmbient
 
-// What plays is heard from the next sound pass on. False without a sound, or when there is no room; scripts
-// of the object hear of it all the same.
+// What plays is heard from the next sound pass on, and what isn't there yet once it is. False without a
+// sound, or when there is no room; scripts of the object hear of it all the same.
 bool SoundSourcePlay(SoundSource *source);
 bool SoundSourcePause(SoundSource *source);
 bool SoundSourceStop(SoundSource *source);
-// What plays by itself, once its scene has loaded and there is room. The sound pass tries again.
-void SoundSourceAutoPlay(SoundSource *source);
-void SoundSourcesAutoPlay();
+void SoundSourceAutoPlay(SoundSource *source); // if it is to play by itself, which waits for room
+void SoundSourcesPlayWaiting();
 RunState SoundSourceGetState(const SoundSource &source); // as OpenAL has it: what waits or is virtual stands
 void SoundSourceSeek(SoundSource *source, float time);
 float SoundSourceGetPlaybackTime(const SoundSource &source);

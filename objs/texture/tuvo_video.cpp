@@ -4,8 +4,10 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/bind/tuvo_bind.h"
+#include "objs/lib/tuvo_lib.h"
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/math/tuvo_scalar.h"
+#include "objs/object/tuvo_scene.h"
 #include "objs/texture/tuvo_cubemap.h"
 
 #include <algorithm>
@@ -22,6 +24,13 @@ void VideoFree(Video *video) {
     HandlerClear(&video->handler);
     video->videobuffer.hold(nullptr);
     RefFree(video);
+}
+
+bool VideoIsThere(const Video &video) {
+    const Asset *level = video.level;
+    if (!level) return true;
+    const Scene *scene = AssetGetRecord<Scene>(level);
+    return !(level->flags & kAssetLoading) && (!scene || scene->stage == Scene::kPlaying);
 }
 
 static void raise(Video *video, int event) {
@@ -160,7 +169,8 @@ void VideoSetVideoBuffer(Video *video, VideoBuffer *buffer, int32_t quality) {
 bool VideoPlay(Video *video) {
     if (video->state == kPlay || !get_film(video)) return false;
     ProfilerZone zone("VideoPlay");
-    video->last_time = kNoTime;
+    video->last_time = app_run.stats.app_time;
+    video->level = lib ? lib->level : nullptr;
     raise(video, std::exchange(video->state, kPlay) == kPause ? kOnResume : kOnPlay);
     return true;
 }
@@ -198,7 +208,7 @@ bool VideoUpdate(Video *video) {
     if (!get_film(video)) return false;
     ProfilerZone zone("VideoUpdate");
     const AppStats &now = app_run.stats;
-    float elapsed = AppTimeSince(std::exchange(video->last_time, now.app_time));
+    float elapsed = float(now.app_time - std::exchange(video->last_time, now.app_time));
     if (!(video->speed > 0)) return false; // it stands still, and has nothing to make good later
     const th_info &film = video->stream_state.theora_info;
     float duration = float(film.fps_denominator) / float(film.fps_numerator);

@@ -32,7 +32,8 @@ struct Video {
     float speed = 1;
     int32_t quality = kHighColor;
     float frame_timer = 0; // seconds of the film since a frame fell due
-    float last_time = 0;   // of the App's clock
+    double last_time = 0;  // of the App's clock
+    RefOf<Asset> level;    // whose text has played it: the two begin together
     uint32_t frame = 0;    // that was decoded last
     uint8_t slot_count = 1;
     std::vector<VideoCacheSlot> slots; // none without a film
@@ -41,6 +42,7 @@ struct Video {
 };
 
 void VideoFree(Video *video);
+bool VideoIsThere(const Video &video); // false while the level that plays it isn't shown yet
 void VideoSetVideoBuffer(Video *video, VideoBuffer *buffer, int32_t quality); // shows its first frame
 void VideoSetCache(Video *video, uint8_t count); // so many slots, all of them empty
 

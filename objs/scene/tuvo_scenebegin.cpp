@@ -1,0 +1,50 @@
+// How a scene, and what comes to it later, begins to play.
+#include "objs/animation/tuvo_anm.h"
+#include "objs/fracture/tuvo_fracturedmesh.h"
+#include "objs/object/tuvo_objectkind.h"
+#include "objs/object/tuvo_scene.h"
+#include "objs/physics/tuvo_rigidbody.h"
+#include "objs/physics/tuvo_world.h"
+#include "objs/skeleton/tuvo_skeletalmesh.h"
+
+static void join_world(PhysicObject *physicobject) {
+    WorldAddPhysicObject(app_world, physicobject);
+    if (!physicobject || !physicobject->rigidbody) return;
+    for (RigidConstraint *constraint : physicobject->rigidbody->constraints)
+        WorldAddRigidConstraint(app_world, constraint);
+}
+
+void ObjectJoinWorld(const Object &object) {
+    if (!app_world) return;
+    if (!(object.flags & kObjectWaiting)) join_world(object.physicobject);
+    const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(&object);
+    for (size_t i = 0; mesh && i < mesh->bones.count; ++i) join_world(mesh->bones[i]->physicobject);
+    const FracturedMesh *pieces = ObjectGetData<FracturedMesh>(&object);
+    for (size_t i = 0; pieces && i < pieces->shards.count; ++i) join_world(pieces->shards[i]->physicobject);
+}
+
+static void begin(Object *object) {
+    object->is_arriving = false;
+    AnmBegin(&object->animation);
+    ObjectJoinWorld(*object);
+    if (object->kind->begin) object->kind->begin(object->data.record);
+}
+
+void SceneBegin(Scene *scene) {
+    RefHold hold;
+    if (scene->stage == Scene::kWaiting) scene->stage = Scene::kPlaying;
+    AnmBegin(&scene->animation);
+    ListWalk walk(&scene->objects);
+    while (Object *object = walk.next()) begin(object);
+}
+
+// The newest are the last.
+void SceneWelcome(Scene *scene) {
+    RefHold hold;
+    for (size_t i = scene->objects.count; scene->arriving && i-- > 0;) {
+        if (i >= scene->objects.count || !scene->objects[i]->is_arriving) continue;
+        --scene->arriving;
+        begin(scene->objects[i]);
+    }
+    scene->arriving = 0; // some may have gone meanwhile
+}
