@@ -181,7 +181,8 @@ uint32_t ParticleSystemGetActiveParticleCount(const ParticleSystem *system) {
 
 uint32_t ParticleSystemUpdate(ParticleSystem *system) {
     ParticleNetwork *network = ParticleSystemGetNetwork(*system);
-    if (!network) return 0;
+    // Nothing plays in a scene before all of it is there.
+    if (!network || SceneTextRuns(*system->object->scene)) return 0;
     ProfilerZone zone("ParticleSystemUpdate");
     RefHold hold;
     if (!system->copy && system->revision != network->revision) {

@@ -188,14 +188,16 @@ static void follow_emitter(const ParticlePlay &play) {
     ParticlesSetLayout(play.particles, arrays);
 }
 
-// Begins the frame's step, and gives false when no time has passed. The first one has no past.
+// Begins the frame's step, and gives false when no time has passed. The first one has no past; a frame in
+// which a level was loaded may have taken long.
 static bool begin_step(const ParticlePlay &play) {
+    static constexpr float kLongestFirst = 0.5f;
     Particles *particles = play.particles;
     const AppStats &stats = app_run.stats;
     if (particles->sync_time == stats.app_time) return false;
     bool has_past = particles->has_started || particles->sync_time != 0;
-    particles->step =
-        has_past ? MathMax(stats.app_time - particles->sync_time, stats.delta_time) : stats.delta_time;
+    particles->step = has_past ? MathMax(stats.app_time - particles->sync_time, stats.delta_time)
+                               : MathMin(stats.delta_time, kLongestFirst);
     if (!std::exchange(particles->has_started, true))
         particles->warmstart = EmissionGetWarmstart(play.emitter->emission);
     particles->sync_time = stats.app_time;
