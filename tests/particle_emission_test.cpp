@@ -87,6 +87,16 @@ TEST_F(EmissionTest, ParticlesAreBornHalfwayToATarget) {
     EXPECT_EQ(range("", [](vec3 place) { return place.y; }), "4.0 4.0");
 }
 
+// A beam is seen as long as one of its ends is.
+TEST_F(EmissionTest, BeamsReachFromEndToEnd) {
+    run("goal=scn:AddEmpty('goal@77') goal.visible=true goal.location=Vec3:Set(8,0,0) pem:SetParticleType(2,9)"
+        "pem:SetEmissionType(9) em.motion.target=77");
+    pass(0.1f);
+    run("psy:Stop() psy:Play()");
+    pass(0.1f);
+    EXPECT_EQ(run("result=('%.3g %.3g %.3g'):format(pem.min.x+.5,pem.max.x-.5,pem.max.y)"), "0 8 0.5");
+}
+
 TEST_F(EmissionTest, TypesKeepTheirSettingsApart) {
     EXPECT_EQ(run("result=tostring(em.cylinder)..em.type"), "nil0");
     EXPECT_EQ(run("pem:SetEmissionType(1) old=em.cylinder old.radius=3 pem:SetEmissionType(5) old.radius=4 "
