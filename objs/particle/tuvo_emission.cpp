@@ -163,7 +163,9 @@ static std::optional<vec3> find_place(ParticlePass *pass, const ShapeEmission &s
     std::span<vec3> velocity = ParticlesGet<kVelocityData>(*pass->particles);
     if (!pass->takes_normals || velocity.empty()) return place;
     std::optional<vec3> normal = get_normal(geometry, index);
-    if (normal) velocity[slot] = Vec3MulRot(*normal, mat4_normalize(pass->matrix));
+    mat4 inverse = mat4_inverse(pass->matrix);
+    if (normal && mat4_is_finite(inverse))
+        velocity[slot] = VecNormalize(Vec3MulRot(*normal, mat4_transpose(inverse)));
     return place;
 }
 
