@@ -87,6 +87,43 @@ TEST_F(EmissionTest, ParticlesAreBornHalfwayToATarget) {
     EXPECT_EQ(range("", [](vec3 place) { return place.y; }), "4.0 4.0");
 }
 
+// A beam is seen as long as one of its ends is.
+TEST_F(EmissionTest, BeamsReachFromEndToEnd) {
+    run("goal=scn:AddEmpty('goal@77') goal.visible=true goal.location=Vec3:Set(8,0,0) pem:SetParticleType(2,9)"
+        "pem:SetEmissionType(9) em.motion.target=77");
+    pass(0.1f);
+    run("psy:Stop() psy:Play()");
+    pass(0.1f);
+    EXPECT_EQ(run("result=('%.3g %.3g %.3g'):format(pem.min.x+.5,pem.max.x-.5,pem.max.y)"), "0 8 0.5");
+}
+
+// Hairs stand on their animal, whichever way it is turned, and however it is stretched.
+TEST_F(EmissionTest, NormalsTurnWithTheirObject) {
+    run(R"(
+        Lib:AddAsset('animal', Asset.AssetType.kMesh)
+        local geo = Mesh.New('animal').geometry
+        geo:AllocVertexArray(4, false, false, true, 0, false, 0) geo:AllocPrimitives(1, 12)
+        geo:SetPrimitive(0, 'all', 4, 12)
+        geo.element_array = {0, 1, 2, 0, 2, 3, 0, 3, 1, 1, 3, 2}
+        local corners = geo.vertex_array
+        for i, place in ipairs{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}} do
+            corners[i].position, corners[i].normal = Vec3:Set(unpack(place)), Vec3:Set(.6, 0, .8)
+        end
+        geo.vertex_array = corners
+        geo:BuildVertexData()
+        hair = modifier(pem, 'kNormalToVelocity') pem:SetParticleModifierIndex(hair, 0)
+        pem:SetEmissionType(6) pem:SetEmissionGeometry('animal')
+        function grow(turn, scale)
+            psy.object.rotation, psy.object.scale = turn, scale
+            psy:Stop() psy:Play()
+        end
+        function way() local v = psy:GetParticlesAt(0).velocity[1] return ('%.2f %.2f %.2f'):format(v.x, v.y, v.z) end)");
+    run("grow(Vec4:Set(0,0,90,0),Vec3:Set(1,1,1))");
+    EXPECT_EQ(after(0.1f, "way()"), "0.00 0.60 0.80");
+    run("grow(Vec4:Set(0,0,0,0),Vec3:Set(.75,1,1))");
+    EXPECT_EQ(after(0.1f, "way()"), "0.71 0.00 0.71");
+}
+
 TEST_F(EmissionTest, TypesKeepTheirSettingsApart) {
     EXPECT_EQ(run("result=tostring(em.cylinder)..em.type"), "nil0");
     EXPECT_EQ(run("pem:SetEmissionType(1) old=em.cylinder old.radius=3 pem:SetEmissionType(5) old.radius=4 "

@@ -49,11 +49,17 @@ TEST_F(ModifierTest, BurstsFireOnceEach) {
 TEST_F(ModifierTest, ParticlesAreBornByStepsAndMovement) {
     run("_,burst=modifier(pem,'kConstantBurst') fix(burst.rate,2) fix(burst.lifetime,99)");
     EXPECT_EQ(alive_after(2), "4");
-    run("pem:RemoveParticleModifier(nil) _,fire=modifier(pem,'kCombustion') fix(fire.rate,2) psy:Stop() psy:Play()");
+    run("pem:RemoveParticleModifier(nil) _,fire=modifier(pem,'kCombustion') fix(fire.rate,2) fix(fire.lifetime,99) psy:Stop() psy:Play()");
     EXPECT_EQ(alive_after(2), "0");
     run("psy.object.location=Vec3:Set(1.5,0,0)");
     pass(0.5f); // what moves is known from the next update on
     EXPECT_EQ(alive_after(1), "3");
+    // Short ways add up.
+    for (int i = 0; i < 5; ++i) {
+        run("psy.object.location=Vec3:Set(psy.object.location.x+.25,0,0)");
+        pass(0.5f);
+    }
+    EXPECT_EQ(alive_after(0), "5");
 }
 
 TEST_F(ModifierTest, ParticlesBearOthers) {

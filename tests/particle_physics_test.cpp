@@ -130,6 +130,15 @@ TEST_F(ParticlePhysicsTest, ParticlesFollowTheBodiesThatTheyCarry) {
     pass(0.25f);
     EXPECT_TRUE(WorldHasPhysicObject(ball->physicobject));
     EXPECT_NEAR(ball->model_matrix.r3.z, 2, 1e-3f);
+    // So it does while its emitter is hidden; shown again it goes on from there.
+    pass(0.25f);
+    run("pem.visible=false z=places(psy:GetParticlesAt(0))");
+    pass(0.25f, 2);
+    EXPECT_FALSE(WorldHasPhysicObject(ball->physicobject));
+    EXPECT_EQ(run("result=tostring(places(psy:GetParticlesAt(0))==z)"), "true");
+    run("pem.visible=true");
+    pass(0.25f);
+    EXPECT_TRUE(WorldHasPhysicObject(ball->physicobject));
     // Without physics it goes the particle's way.
     WorldFree();
     pass(0.25f);

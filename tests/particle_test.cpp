@@ -25,6 +25,18 @@ TEST_F(ParticleTest, AnEffectBeginsWhenItIsMade) {
     EXPECT_EQ(run("psy:GetParticlesAt(0).sync_time=0 result=1"), "1");
 }
 
+// Not while it is loaded, however long that takes.
+TEST_F(ParticleTest, AnEffectBeginsInTheFirstFrameOfItsLevel) {
+    run("pem=emitter('smoke') mod,data=modifier(pem,'kSpawn') fix(data.rate,4) fix(data.lifetime,99)");
+    {
+        SceneBuild build(scene);
+        run("psy=system(1) psy.object:Update(false,false)");
+        EXPECT_EQ(after(0.1f, "psy:GetActiveParticleCount()"), "0");
+    }
+    EXPECT_EQ(after(5, "psy:GetActiveParticleCount()..' '..psy:GetParticlesAt(0).playback_time"), "2 0.5");
+    EXPECT_EQ(after(1, "psy:GetActiveParticleCount()"), "6");
+}
+
 // The types of system differ in whose containers they play.
 TEST_F(ParticleTest, SystemsPlayInTheirOwnWay) {
     run("pem=emitter('smoke') mod,data=modifier(pem,'kSpawn') fix(data.rate,10) fix(data.lifetime,9)"

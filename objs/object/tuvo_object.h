@@ -52,7 +52,8 @@ enum ObjectFlag : uint32_t {
     kObjectSpawned = 0x80000,    // made by a sequence at run time: not saved, not found by look-ups
     kObjectHeld = 0x400000,      // held by a sequence, which frees it: likewise, and nobody else may free it
     kObjectNew = 0x800000,       // on every object
-    kObjectWaiting = 0x1000000,  // hidden until a particle carries it again
+    kObjectWaiting = 0x1000000,  // hidden, its body out of the World, until a particle carries it again
+    kObjectWasSeen = 0x2000000,  // before it waited
     kObjectKeepData = 0x4000000, // the meshes that it is given keep their data in memory
     kObjectSkipDraw = 0x8000000, // set by a script while the object is about to be drawn
     kObjectGridViewer = 0x10000000,  // an object grid loads what is near it

@@ -1,6 +1,5 @@
 // Particles that meet the World's bodies without having bodies of their own: a ray looks ahead of each.
 #include "objs/base/tuvo_profiler.h"
-#include "objs/lvm/tuvo_raise.h"
 #include "objs/object/tuvo_object.h"
 #include "objs/particle/tuvo_modifiers.h"
 #include "objs/particle/tuvo_particleemitter.h"
@@ -38,7 +37,7 @@ struct ParticleSpace {
 
 // One step of all particles.
 struct Collisions {
-    const ParticlePass &pass;
+    ParticlePass &pass;
     const CollisionModifier &settings;
     ParticleSpace space{pass};
     float step = pass.particles->step;
@@ -48,7 +47,6 @@ struct Collisions {
     std::span<vec3> force = ParticlesGet<kForceData>(*pass.particles);
     std::span<mat4> places = ParticlesGet<kBasisMatrixData>(*pass.particles);
     std::span<const mat4> worlds = ParticlesGet<kWorldMatrixData>(*pass.particles);
-    std::vector<WorldContact> contacts = {}; // that scripts hear of
 
     void move(uint32_t slot) {
         if (!force.empty()) velocity[slot] += force[slot] * step;
@@ -89,7 +87,7 @@ struct Collisions {
     }
 
     void report(const WorldRayHit &hit, float distance) {
-        WorldContact *contact = &contacts.emplace_back();
+        WorldContact *contact = &pass.contacts.emplace_back();
         contact->physicobject1 = hit.physicobject;
         contact->point = hit.point;
         contact->normal = hit.normal;
@@ -105,16 +103,4 @@ void ParticleModifierCollision(ParticlePass *pass, const CollisionModifier *sett
     pass->is_moved = true;
     ParticlesPlace(*pass);
     for (uint32_t slot : pass->slots()) collisions.move(slot);
-
-    // Scripts may change everything, so they hear of it afterwards.
-    RefOf<ParticleEmitter> emitter = pass->emitter;
-    RefOf<Particles> particles = pass->particles;
-    for (const WorldContact &contact : collisions.contacts) {
-        if (!emitter) return;
-        EventRaise(&emitter->handler, kOnContact, kThisParticleEmitter, [&] {
-            app_event.particleemitter = emitter;
-            app_event.particles = particles;
-            app_event.contact = contact;
-        });
-    }
 }

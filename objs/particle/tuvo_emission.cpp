@@ -163,12 +163,14 @@ static std::optional<vec3> find_place(ParticlePass *pass, const ShapeEmission &s
     std::span<vec3> velocity = ParticlesGet<kVelocityData>(*pass->particles);
     if (!pass->takes_normals || velocity.empty()) return place;
     std::optional<vec3> normal = get_normal(geometry, index);
-    if (normal) velocity[slot] = Vec3MulRot(*normal, mat4_normalize(pass->matrix));
+    mat4 inverse = mat4_inverse(pass->matrix);
+    if (normal && mat4_is_finite(inverse))
+        velocity[slot] = VecNormalize(Vec3MulRot(*normal, mat4_transpose(inverse)));
     return place;
 }
 
 std::optional<vec3> ParticleFindTarget(const Object &object, uint32_t target, int32_t bone) {
-    const Object *found = target && object.scene ? SceneFindObject(*object.scene, target) : nullptr;
+    const Object *found = target ? SceneFindObject(*object.scene, target) : nullptr;
     if (!found) return {};
     const Bone *aimed = bone ? ObjectGetBone(*found, uint16_t(bone)) : nullptr;
     if (!aimed) return mat4_get_loc(found->model_matrix);
@@ -177,14 +179,13 @@ std::optional<vec3> ParticleFindTarget(const Object &object, uint32_t target, in
 
 // Halfway to the target.
 static std::optional<vec3> find_place(const ParticlePass &pass, const MotionEmission &motion, uint32_t slot) {
-    std::span<ParticleMotion> motions = ParticlesGet<kMotionData>(*pass.particles);
     mat4 emitter = mat4_mul(pass.object->model_matrix, pass.emitter->local_matrix);
     mat4 inverse = mat4_inverse(emitter);
-    if (motions.empty() || !mat4_is_finite(inverse)) return {};
+    if (!mat4_is_finite(inverse)) return {};
     vec3 start = mat4_get_loc(emitter);
     vec3 target = ParticleFindTarget(*pass.object, motion.target, motion.target_bone).value_or(start);
     vec3 middle = VecMid(start, target);
-    motions[slot] = {VecNormalizeFast(start - middle), VecDistance(middle, start)};
+    ParticlesGet<kMotionData>(*pass.particles)[slot] = start - middle;
     return Vec3MulMat4(middle, inverse);
 }
 

@@ -157,13 +157,16 @@ static void write_band(VertexWriter *writer, std::span<const LiveParticle> band,
         writer->add_colors(band[i].slot);
     };
     // Those that were born at once lie in one place, where the band goes on as it came.
-    auto goes_on = [&](size_t i) { return place(i) != place(i + 1); };
-    size_t way = 0;
-    while (way + 2 < band.size() && !goes_on(way)) ++way;
-    vec3 start = side_of(band[0].slot, place(0), place(way), place(way + 1));
+    vec3 way;
+    auto follow = [&](size_t i) {
+        vec3 next = place(i + 1) - place(i);
+        if (next != vec3()) way = next;
+    };
+    for (size_t i = 0; i + 1 < band.size() && way == vec3(); ++i) follow(i);
+    vec3 start = side_of(band[0].slot, place(0), way);
     for (size_t i = 0; i + 1 < band.size(); ++i) {
-        if (goes_on(i)) way = i;
-        vec3 end = side_of(band[i + 1].slot, place(i + 1), place(way), place(way + 1));
+        follow(i);
+        vec3 end = side_of(band[i + 1].slot, place(i + 1), way);
         add(i, start, 1);
         add(i, -start, 0);
         add(i + 1, end, 1);
@@ -190,20 +193,17 @@ template <class SideOf> static void write_trails(VertexWriter *writer, SideOf si
 
 static void write_trails(VertexWriter *writer, const ParticlePass &pass) {
     auto width = [&](uint32_t slot) { return writer->get_size(slot).x * 0.5f; };
-    std::span<const ParticleMotion> motions = ParticlesGet<kMotionData>(writer->particles);
-    if (pass.emitter->emission.type == EmissionType::kMotion && !motions.empty()) {
-        write_trails(writer, [&](uint32_t slot, vec3, vec3, vec3) {
-            float scale = writer->scale.empty() ? 1 : writer->scale[slot].x;
-            return motions[slot].direction * (motions[slot].distance * scale);
-        });
+    if (pass.emitter->emission.type == EmissionType::kMotion) {
+        write_trails(writer,
+                     [&](uint32_t slot, vec3, vec3) { return ParticlesGetBeam(writer->particles, slot); });
     } else if (pass.faces_camera) {
-        write_trails(writer, [&](uint32_t slot, vec3 place, vec3 from, vec3 to) {
+        write_trails(writer, [&](uint32_t slot, vec3 place, vec3 way) {
             vec3 view = VecNormalizeFast(pass.camera->position - place);
-            return VecNormalizeFast(Vec3Cross(view, VecNormalizeFast(to - from))) * width(slot);
+            return VecNormalizeFast(Vec3Cross(view, VecNormalizeFast(way))) * width(slot);
         });
     } else {
-        write_trails(writer, [&](uint32_t slot, vec3, vec3 from, vec3 to) {
-            vec3 way = VecNormalizeFast(to - from);
+        write_trails(writer, [&](uint32_t slot, vec3, vec3 way) {
+            way = VecNormalizeFast(way);
             return vec3{way.y, -way.x, 0} * width(slot);
         });
     }
@@ -242,10 +242,10 @@ void ParticleEmitterPrepareDraw(const ParticlePlay &play, const Camera &camera) 
     ProfilerZone zone("renderlayer_update_particles_data");
     ParticlePass pass = {play};
     pass.camera = &camera;
+    if (!ParticlePassBegin(&pass, kDrawPhase)) return;
     play.particles->drawn_for = play.object;
-    ParticlesFindSlots(play.particles);
     ParticlesPlace(play);
-    ParticlePassRun(&pass, kDrawPhase);
+    ParticlePassRun(&pass);
     ParticlesTurn(*play.particles);
     if (play.particles->type == ParticleType::kMatter) {
         ParticlesMoveObjects(play);
@@ -255,9 +255,8 @@ void ParticleEmitterPrepareDraw(const ParticlePlay &play, const Camera &camera) 
     }
 }
 
-// Scripts may change or remove anything meanwhile.
 static void draw(const ParticlePlay &play, Material *material, const DrawView &view) {
-    if (play.emitter->freed || !play.particles->vertex_buffer) return;
+    if (!play.particles->vertex_buffer) return;
     ParticleLayout layout(*play.particles);
     if (layout.key() != play.particles->vertex_layout) return;
     std::vector<VertexAttribute> attributes = layout.attributes();
@@ -275,5 +274,9 @@ void ParticleEmitterDraw(const ParticlePlay &play, Material *material, const Dra
     if (play.particles->drawn_for != play.object && app_event.camera)
         ParticleEmitterPrepareDraw(play, *app_event.camera);
     if (!play.particles->vertex_count) return;
-    MaterialDrawPasses(material, play.object, [&] { draw(play, material, view); });
+    // Scripts may change or remove anything meanwhile.
+    RefOf<ParticleEmitter> emitter = play.emitter;
+    MaterialDrawPasses(material, play.object, [&] {
+        if (emitter) draw(play, material, view);
+    });
 }

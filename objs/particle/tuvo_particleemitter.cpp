@@ -19,7 +19,6 @@ ParticleEmitter *ParticleEmitterNew(ParticleNetwork *network, const char *text) 
 }
 
 void ParticleEmitterFree(ParticleEmitter *emitter) {
-    emitter->freed = true;
     HandlerClear(&emitter->handler);
     ParticleEmitterRemoveParticleModifier(emitter, nullptr);
     ParticlesEnd(&emitter->particles);
@@ -115,7 +114,7 @@ bool ParticleEmitterHasFinished(const ParticleEmitter &emitter, const Particles 
 }
 
 void ParticleEmitterSetParticleType(ParticleEmitter *emitter, ParticleType type, uint32_t count) {
-    if (type != ParticleType::kMatter) emitter->particles.entity = nullptr;
+    if (type != ParticleType::kMatter) ParticlesSetEntity(&emitter->particles, nullptr);
     emitter->particles.type = type;
     ParticlesSetCount(&emitter->particles, count);
 }

@@ -30,7 +30,6 @@ struct ParticleEmitter : Named {
     vec3 min, max; // around the particles, in the world
     mat4 local_matrix = mat4_identity();
     List<ParticleModifier> modifiers; // in the order in which they work
-    bool freed = false;
 };
 
 ParticleEmitter *ParticleEmitterNew(ParticleNetwork *network, const char *text); // "name" or "name@uid"
@@ -76,14 +75,18 @@ void ParticleEmitterDraw(const ParticlePlay &play, Material *material, const Dra
 
 void ParticlePlayRaise(const ParticlePlay &play, int event); // on the emitter's Handler
 
-// Steps of these, for the container's slots.
-uint32_t ParticlePassRun(ParticlePass *pass, ParticlePhase phase); // all modifiers of the phase
-void ParticlesPlace(const ParticlePlay &play);                     // their matrices in the world
+// Every phase begins with the emitter's settings as they are now, with the arrays that these need and with
+// its slots: scripts may have changed anything since the last one. False when they have ended it all.
+bool ParticlePassBegin(ParticlePass *pass, ParticlePhase phase);
+
+// Steps of a phase, for the container's slots. No script runs meanwhile.
+uint32_t ParticlePassRun(ParticlePass *pass);          // all its modifiers
+void ParticlesPlace(const ParticlePlay &play);         // their matrices in the world
 void ParticlesTurn(const Particles &particles);        // by their own rotation, and matter by its scale
 void ParticlesLaunchObjects(const ParticlePlay &play); // from where their particles are born
 void ParticlesMoveObjects(const ParticlePlay &play);   // to the particles that carry them
 void ParticlesFollowBodies(const ParticlePlay &play);  // the particles, where their objects have one
-void ParticlesShowObjects(const ParticlePlay &play);   // or hide them, as the emitter is
+void ParticlesShowObjects(const ParticlePlay &play);   // or hide them, when the emitter has been
 void ParticlesPublish(const ParticlePlay &play);       // the particles' data, in variables of the objects
 
 // For modifiers. Distributions follow the time that the emitter has played; interpolating ones go from end to

@@ -7,6 +7,7 @@
 #include "objs/physics/tuvo_world.h"
 
 #include <bit>
+#include <utility>
 
 static void launch(PhysicObject *body, const mat4 &place, vec3 velocity) {
     PhysicObjectSetTransform(body, place, false);
@@ -34,7 +35,8 @@ void ParticlesLaunchObjects(const ParticlePlay &play) {
     for (uint32_t slot : play.particles->slots) {
         Object *object = objects[slot];
         if (!object) continue;
-        ParticleShow(object);
+        object->flags |= kObjectWasSeen; // scripts may have hidden it when another particle carried it
+        if (play.particles->is_shown) ParticleShow(object);
         place(object, worlds[slot]);
         if (!object->physicobject) continue;
         vec3 velocity = velocities.empty() ? vec3() : velocities[slot];
@@ -44,16 +46,20 @@ void ParticlesLaunchObjects(const ParticlePlay &play) {
 }
 
 void ParticlesShowObjects(const ParticlePlay &play) {
+    bool is_shown = play.emitter->flags & kEmitterVisible;
+    if (std::exchange(play.particles->is_shown, is_shown) == is_shown) return;
     std::span<const RefOf<Object>> objects = ParticlesGet<kObjectData>(*play.particles);
     if (objects.empty()) return;
-    auto *show = play.emitter->flags & kEmitterVisible ? ParticleShow : ParticleHide;
+    auto *show = is_shown ? ParticleShow : ParticleHide;
     for (const LiveParticle &live : ParticlesGetLive(*play.particles)) {
         if (objects[live.slot]) show(objects[live.slot]);
     }
 }
 
+// Also by one that is hidden, and waits outside of the World.
 static bool is_led_by_body(const Object *object) {
-    return object && object->physicobject && WorldHasPhysicObject(object->physicobject);
+    if (!object || !object->physicobject || !app_world) return false;
+    return object->flags & kObjectWaiting || WorldHasPhysicObject(object->physicobject);
 }
 
 void ParticlesMoveObjects(const ParticlePlay &play) {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "objs/base/tuvo_column.h"
+#include "objs/base/tuvo_event.h"
 #include "objs/base/tuvo_utils.h"
 #include "objs/bind/tuvo_settingsclass.h"
 #include "objs/particle/tuvo_particles.h"
@@ -36,10 +37,15 @@ struct ParticleNotes {
     bool faces_camera = false;
     bool reports_contacts = false;
     int32_t collision_mask = -1, collision_filter = -1;
+    std::vector<WorldContact> contacts; // that scripts hear of when the phase is over
 };
 
 // What a modifier works with: filled by the phase that calls it.
 struct ParticlePass : ParticlePlay, ParticleNotes {
+    // Scripts may take these away between phases.
+    RefOf<ParticleEmitter> emitter_ref = emitter;
+    RefOf<Particles> particles_ref = particles;
+    RefOf<Object> object_ref = object;
     mat4 matrix; // of the emitter, in the space where its particles are
     ParticlePhase phase = kRemovalPhase;
     float time = 0; // at which distributions are evaluated; a particle's age instead where settings say so
@@ -48,6 +54,7 @@ struct ParticlePass : ParticlePlay, ParticleNotes {
 
     const Camera *camera = nullptr; // while drawing
 
+    bool is_over() const { return !emitter_ref || !particles_ref || !object_ref; }
     // Of the new particles, or of all that are alive.
     const SlotList &slots() const { return particles->slots; }
 };

@@ -17,9 +17,9 @@ uint32_t ParticleDataStride(int type) { return kStrides[size_t(type)]; }
 
 // Scripts hear of each, and may change the array.
 static void remove_objects(Particles *particles) {
-    for (uint32_t i = 0; i < particles->allocated_count; ++i) {
+    for (uint32_t i = 0; particles->arrays[kObjectData] && i < particles->allocated_count; ++i) {
         auto *objects = reinterpret_cast<RefOf<Object> *>(particles->arrays[kObjectData]);
-        Object *object = objects ? std::exchange(objects[i], {}) : nullptr;
+        Object *object = std::exchange(objects[i], {});
         if (object) SceneRemoveObject(object->scene, object, false);
     }
 }
@@ -31,6 +31,7 @@ static void free_array(Particles *particles, int type) {
     LvmInvalidatePointer(array, size_t(particles->allocated_count) * kStrides[size_t(type)]);
     free(array);
     std::erase(particles->kinds, uint8_t(type));
+    particles->layout &= ~ParticleDataBit(type);
 }
 
 static bool add_array(Particles *particles, int type) {
@@ -39,6 +40,7 @@ static bool add_array(Particles *particles, int type) {
     if (!array) return false;
     particles->arrays[type] = static_cast<uint8_t *>(array);
     particles->kinds.push_back(uint8_t(type));
+    particles->layout |= ParticleDataBit(type);
     return true;
 }
 
@@ -63,11 +65,6 @@ ParticleFloats ParticlesGetFloats(const Particles &particles, int type) {
     if (type <= kSelfData || type > kWorldMatrixData || !particles.arrays[type]) return {};
     return {reinterpret_cast<float *>(particles.arrays[type]),
             kStrides[size_t(type)] / uint32_t(sizeof(float))};
-}
-
-bool ParticlesHas(const Particles &particles, uint64_t mask) {
-    for (uint8_t type : particles.kinds) mask &= ~ParticleDataBit(type);
-    return !mask;
 }
 
 const ModifierRun *ParticlesFindRun(const Particles &particles, const ParticleModifier &modifier) {
@@ -122,6 +119,7 @@ bool ParticlesSetCount(Particles *particles, uint32_t count) {
 }
 
 void ParticlesSetLayout(Particles *particles, uint64_t mask) {
+    if (mask == particles->layout) return;
     if (particles->kinds.empty()) particles->allocated_count = particles->count;
     for (int type = kParticleDataCount; type-- > 0;) {
         if (!(mask & ParticleDataBit(type))) free_array(particles, type);
@@ -136,10 +134,10 @@ void ParticlesSetLayout(Particles *particles, uint64_t mask) {
     }
 }
 
-// A body that waits is out of the World.
 void ParticleHide(Object *object) {
-    if (object->flags & kObjectVisible) {
-        object->flags ^= kObjectVisible | kObjectWaiting;
+    if (!(object->flags & kObjectWaiting)) {
+        object->flags |= object->flags & kObjectVisible ? kObjectWaiting | kObjectWasSeen : kObjectWaiting;
+        object->flags &= ~uint32_t(kObjectVisible);
         if (object->physicobject && app_world) WorldRemovePhysicObject(app_world, object->physicobject);
     }
     for (Object *child : object->attachments) ParticleHide(child);
@@ -147,7 +145,8 @@ void ParticleHide(Object *object) {
 
 void ParticleShow(Object *object) {
     if (object->flags & kObjectWaiting) {
-        object->flags ^= kObjectVisible | kObjectWaiting;
+        if (object->flags & kObjectWasSeen) object->flags |= kObjectVisible;
+        object->flags &= ~uint32_t(kObjectWaiting | kObjectWasSeen);
         if (object->physicobject && app_world) WorldAddPhysicObject(app_world, object->physicobject);
     }
     for (Object *child : object->attachments) ParticleShow(child);
@@ -209,17 +208,9 @@ LocalBounds ParticlesGetBounds(const Particles &particles) {
     return bounds;
 }
 
-vec3 ParticlesGetReach(const Particles &particles) {
-    std::span<const ParticleMotion> motions = ParticlesGet<kMotionData>(particles);
+vec3 ParticlesGetBeam(const Particles &particles, uint32_t slot) {
     std::span<const vec3> scales = ParticlesGet<kScaleData>(particles);
-    vec3 reach;
-    if (motions.empty()) return reach;
-    for (const LiveParticle &live : ParticlesGetLive(particles)) {
-        vec3 side = motions[live.slot].direction * motions[live.slot].distance;
-        if (!scales.empty()) side = side * scales[live.slot].x;
-        reach = VecMax(reach, VecMax(side, -side));
-    }
-    return reach;
+    return ParticlesGet<kMotionData>(particles)[slot] * (scales.empty() ? 1 : scales[slot].x);
 }
 
 void ParticlesClear(Particles *particles) {

@@ -41,7 +41,7 @@ enum ParticleDataType : int32_t {
     kLiveData,
     kObjectData,
     kBirthData,
-    kMotionData,
+    kMotionData, // of beams: from the middle, where the particle is, to the emitter
     kParticleDataCount
 };
 inline constexpr int kParticleLayers = 4;
@@ -58,12 +58,6 @@ struct ParticleBirth {
 struct LiveParticle {
     uint32_t slot;
     float distance; // from the camera, when it was sorted
-};
-
-// Half the way from the emitter to a target, or the side of a trail.
-struct ParticleMotion {
-    vec3 direction;
-    float distance;
 };
 
 // The elements of each kind of array; void for those that are accessed as a Ref.
@@ -84,7 +78,6 @@ template <> struct ParticleDatum<kWorldMatrixData> { using type = mat4; };
 template <> struct ParticleDatum<kLiveData> { using type = LiveParticle; };
 template <> struct ParticleDatum<kObjectData> { using type = RefOf<Object>; };
 template <> struct ParticleDatum<kBirthData> { using type = ParticleBirth; };
-template <> struct ParticleDatum<kMotionData> { using type = ParticleMotion; };
 
 uint32_t ParticleDataStride(int type); // bytes of an element
 
@@ -140,11 +133,13 @@ struct Particles {
 
     uint8_t *arrays[kParticleDataCount] = {}; // of no less than count elements
     std::vector<uint8_t> kinds;               // of the arrays, in the order in which they came
+    uint64_t layout = 0;                      // the same as a mask
     uint32_t allocated_count = 0;             // elements that every array has
     uint32_t refused_count = 0;               // for which there was no memory
 
     uint32_t stops = 0;            // of emitter and system, as it knows them
     bool has_started = false;      // since it was empty
+    bool is_shown = true;          // what its particles carry, as the emitter was at the latest update
     double update_time = -1e9;     // the App's at the emitter's latest step
     float warmstart = 0;           // seconds that are still to be gone through at once
     std::vector<ModifierRun> runs; // in the order of the emitter's modifiers
@@ -183,9 +178,6 @@ inline std::span<LiveParticle> ParticlesGetLive(const Particles &particles) {
     return ParticlesGet<kLiveData>(particles).first(particles.active);
 }
 
-// Whether it has the arrays of the mask.
-bool ParticlesHas(const Particles &particles, uint64_t mask);
-
 // Null before the modifier's first step here.
 const ModifierRun *ParticlesFindRun(const Particles &particles, const ParticleModifier &modifier);
 
@@ -208,10 +200,10 @@ uint32_t ParticlesAge(Particles *particles, float step);
 void ParticlesClear(Particles *particles); // it starts again
 void ParticlesSetEntity(Particles *particles, Entity *entity);
 void ParticlesHideObjects(const Particles &particles);
-void ParticleHide(Object *object); // what particles carry waits for the next one
+void ParticleHide(Object *object); // what particles carry waits for the next one, and its body with it
 void ParticleShow(Object *object);
-LocalBounds ParticlesGetBounds(const Particles &particles); // around what is alive, in its space
-vec3 ParticlesGetReach(const Particles &particles);         // of a beam to either side of its middle
+LocalBounds ParticlesGetBounds(const Particles &particles);       // around what is alive, in its space
+vec3 ParticlesGetBeam(const Particles &particles, uint32_t slot); // from its middle to one of its ends
 
 void ParticlesFreeBuffers(Particles *particles); // the next draw makes new ones
 void ParticlesEnd(Particles *particles);         // before it is freed: scripts and the scene let go of it

@@ -10,30 +10,37 @@
 
 #include <algorithm>
 
-ParticleOrigins particle_origins;
-
 ParticleSystem *ParticleSystemNew(Object *object, int type) {
-    ParticleSystem *system = new ParticleSystem{.object = object, .origins = particle_origins};
+    ParticleSystem *system = new ParticleSystem{.object = object};
     ParticleSystemSetSystemType(system, SystemType(type));
     return system;
 }
 
-static void free_container(Particles *particles) {
-    ParticlesEnd(particles);
-    RefRetire(particles);
-}
+// What a system lets go of. It ends when the system has all that it gets instead: scripts hear of the
+// objects' end, and may give it something else. They may do so while the network is at work.
+struct FormerPlay {
+    std::vector<Particles *> containers;
+    ParticleNetwork *copy;
 
-// Scripts may do this while the network is at work.
-static void release(ParticleSystem *system) {
-    for (Particles *particles : std::exchange(system->particles, {})) free_container(particles);
-    if (ParticleNetwork *copy = std::exchange(system->copy, nullptr)) ParticleNetworkFree(copy);
-    system->boxes.clear();
-    system->network = nullptr;
-}
+    explicit FormerPlay(ParticleSystem *system)
+        : containers(std::exchange(system->particles, {})), copy(std::exchange(system->copy, nullptr)) {
+        system->boxes.clear();
+        system->network = nullptr;
+    }
+    ~FormerPlay() {
+        for (Particles *particles : containers) {
+            ParticlesEnd(particles);
+            RefRetire(particles);
+        }
+        if (copy) ParticleNetworkFree(copy);
+    }
+    FormerPlay(const FormerPlay &) = delete;
+    FormerPlay &operator=(const FormerPlay &) = delete;
+};
 
 void ParticleSystemFree(ParticleSystem *system) {
     LvmInvalidate(system); // scripts that hear of its objects' end don't find it
-    release(system);
+    FormerPlay{system};
     RefFree(system);
 }
 
@@ -59,7 +66,7 @@ bool ParticleSystemSetParticleNetwork(ParticleSystem *system, ParticleNetwork *n
     if (!is_own) chosen = network;
     ParticleNetwork *copy =
         network && type == SystemType::kDiscrete ? ParticleNetworkCopy(*network) : nullptr;
-    release(system);
+    FormerPlay former(system);
     if (network && type == SystemType::kInstance && has_matter(*network)) return false;
     system->network = chosen;
     system->copy = copy;
@@ -75,7 +82,7 @@ bool ParticleSystemSetParticleNetwork(ParticleSystem *system, ParticleNetwork *n
 
 void ParticleSystemSetSystemType(ParticleSystem *system, SystemType type) {
     AssetUse<ParticleNetwork> network = system->network;
-    release(system);
+    FormerPlay former(system);
     bool is_known = type == SystemType::kTemplate || type == SystemType::kDiscrete;
     system->object->data.subkind = int32_t(is_known ? type : SystemType::kInstance);
     if (network) {
@@ -110,10 +117,8 @@ void ParticleSystemPause(ParticleSystem *system) { change_state(system, kPause, 
 
 void ParticleSystemStop(ParticleSystem *system) { change_state(system, kStop, kOnStop); }
 
-// Emitters as they were when the system's containers were made, or at the start of an update.
-using Emitters = std::span<ParticleEmitter *const>;
-
-static ParticlePlay get_play(const ParticleSystem &system, Emitters emitters, size_t index) {
+ParticlePlay ParticleSystemGetPlay(const ParticleSystem &system, size_t index) {
+    const List<ParticleEmitter> &emitters = ParticleSystemGetNetwork(system)->particleemitters;
     SystemType type = ParticleSystemGetType(system);
     auto container = [&](size_t i) -> Particles * {
         if (type != SystemType::kTemplate) return &emitters[i]->particles;
@@ -123,15 +128,10 @@ static ParticlePlay get_play(const ParticleSystem &system, Emitters emitters, si
     ParticlePlay play = {emitter, container(index), nullptr, system.object};
     play.is_local = type == SystemType::kInstance || emitter->flags & kEmitterLocalize;
     if (emitter->emission.type != EmissionType::kSource) return play;
-    for (size_t i = 0; i < emitters.size(); ++i) {
+    for (size_t i = 0; i < emitters.count; ++i) {
         if (emitters[i]->uid == emitter->emission.source.particleemitter) play.source = container(i);
     }
     return play;
-}
-
-ParticlePlay ParticleSystemGetPlay(const ParticleSystem &system, size_t emitter) {
-    const List<ParticleEmitter> &emitters = ParticleSystemGetNetwork(system)->particleemitters;
-    return get_play(system, {emitters.begin(), emitters.end()}, emitter);
 }
 
 // Stopped and played again in one frame, an effect begins from the start.
@@ -151,16 +151,22 @@ static void update_emitter(const ParticleSystem &system, const ParticlePlay &pla
 }
 
 static LocalBounds find_box(const ParticlePlay &play) {
-    LocalBounds box = ParticlesGetBounds(*play.particles);
-    bool is_empty = !play.particles->active;
-    if (is_empty) box = EmissionGetBounds(play.emitter->emission);
-    if (is_empty || play.is_local) {
+    const Particles &particles = *play.particles;
+    LocalBounds box =
+        particles.active ? ParticlesGetBounds(particles) : EmissionGetBounds(play.emitter->emission);
+    if (!particles.active || play.is_local) {
         const mat4 &object = play.object->model_matrix;
         Bounds world;
-        BoundsTransform(&world, box, is_empty ? mat4_mul(object, play.emitter->local_matrix) : object);
+        BoundsTransform(&world, box,
+                        particles.active ? object : mat4_mul(object, play.emitter->local_matrix));
         BoundsSetExtent(&box, world.min, world.max);
     }
-    vec3 reach = ParticlesGetReach(*play.particles);
+    if (ParticlesGet<kMotionData>(particles).empty()) return box;
+    vec3 reach;
+    for (const LiveParticle &live : ParticlesGetLive(particles)) {
+        vec3 beam = ParticlesGetBeam(particles, live.slot);
+        reach = VecMax(reach, VecMax(beam, -beam));
+    }
     BoundsSetExtent(&box, box.min - reach, box.max + reach);
     return box;
 }
@@ -191,19 +197,18 @@ uint32_t ParticleSystemUpdate(ParticleSystem *system) {
     }
 
     // Scripts may change the list, the network and the system meanwhile.
-    std::vector<ParticleEmitter *> emitters(network->particleemitters.begin(),
-                                            network->particleemitters.end());
-    system->boxes.resize(emitters.size());
+    system->boxes.resize(network->particleemitters.count);
     bool has_ended = true;
-    for (size_t i = 0; i < emitters.size(); ++i) {
-        if (emitters[i]->freed) continue;
-        ParticlePlay play = get_play(*system, emitters, i);
+    for (size_t i = 0; i < network->particleemitters.count; ++i) {
+        ParticlePlay play = ParticleSystemGetPlay(*system, i);
+        if (!play.particles) break;
+        RefOf<ParticleEmitter> emitter = play.emitter;
         update_emitter(*system, play);
         if (system->object->freed || ParticleSystemGetNetwork(*system) != network) return 0;
-        if (emitters[i]->freed) continue;
+        if (!emitter || i >= system->boxes.size()) continue;
         system->boxes[i] = find_box(play);
-        emitters[i]->min = system->boxes[i].min;
-        emitters[i]->max = system->boxes[i].max;
+        emitter->min = system->boxes[i].min;
+        emitter->max = system->boxes[i].max;
         has_ended &= has_finished(play);
     }
     if (has_ended && system->auto_delete && AppIsRunning()) {

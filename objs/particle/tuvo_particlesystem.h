@@ -13,10 +13,6 @@ enum class SystemType : int32_t {
     kDiscrete, // a copy of the network
 };
 
-// The entities that came with a system in them, as particles of particles.
-using ParticleOrigins = std::vector<RefOf<Entity>>;
-extern ParticleOrigins particle_origins; // of the systems that are made now
-
 struct ParticleSystem {
     Object *object = nullptr;           // owner; its data say which SystemType this is
     int32_t state = 1;                  // a RunState
@@ -28,7 +24,7 @@ struct ParticleSystem {
     std::vector<LocalBounds> boxes;     // around each emitter's particles, in the world
     uint32_t revision = 0;              // of the network that these were made for
     MaterialSlots material_slots;       // a material for each emitter
-    ParticleOrigins origins;            // which it doesn't emit again: that would never end
+    std::vector<RefOf<Entity>> origins; // with which it came out of particles; it doesn't throw them again
 };
 
 ParticleSystem *ParticleSystemNew(Object *object, int type);

@@ -1,10 +1,8 @@
 // What happens to an emitter's particles in a frame, phase by phase.
 //
-// Scripts that hear of it may change the network. What they remove is left alone from then on; what they add
-// counts from the next step.
+// Scripts hear of it between phases, and may change everything then: see ParticlePassBegin.
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
-#include "objs/base/tuvo_scope.h"
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
@@ -38,7 +36,7 @@ static void follow_modifiers(Particles *particles, const List<ParticleModifier> 
 }
 
 static bool is_enabled(const ParticleEmitter &emitter, const Particles &particles, const ModifierRun &run) {
-    if (!run.modifier || !(run.modifier->flags & kModifierEnabled)) return false;
+    if (!(run.modifier->flags & kModifierEnabled)) return false;
     return !run.is_off || &particles == &emitter.particles; // whose modifiers themselves are switched
 }
 
@@ -75,104 +73,12 @@ uint32_t ParticlePassEmit(ParticlePass *pass, int32_t count, const NumberDistrib
     return uint32_t(born);
 }
 
-uint32_t ParticlePassRun(ParticlePass *pass, ParticlePhase phase) {
-    pass->phase = phase;
-    static_cast<ParticleNotes &>(*pass) = {};
-    uint32_t born = 0;
-    for (size_t i = 0; i < pass->particles->runs.size(); ++i) {
-        ModifierRun *run = &pass->particles->runs[i];
-        if (!is_enabled(*pass->emitter, *pass->particles, *run)) continue;
-        const ParticleModifierKind &kind = *run->modifier->kind;
-        if (!(kind.phases & phase) || !kind.run || (kind.needs_source && !pass->source)) continue;
-        if (!ParticlesHas(*pass->particles, ParticleModifierGetArrays(*run->modifier))) continue;
-        pass->modifier = run->modifier;
-        pass->run = run;
-        born += kind.run(pass);
-        // It may have ended some, or made them old.
-        static constexpr uint64_t kTimes = ParticleDataBit(kDurationData) | ParticleDataBit(kLifetimeData);
-        if (phase == kStepPhase && kind.arrays & kTimes) ParticlesLeaveFreed(pass->particles);
-        if (phase == kInitialPhase && kind.arrays & kTimes) ParticlesFindNewSlots(pass->particles);
-    }
-    return born;
-}
-
-// Particles made of matter each carry a copy of the entity. It stays with the slot. Its scripts may do
-// anything.
-static void add_objects(const ParticlePass &pass) {
-    const ParticleSystem *system = ObjectGetData<ParticleSystem>(pass.object);
-    if (!system || std::ranges::count(system->origins, pass.particles->entity.record)) return;
-    ParticleOrigins origins = system->origins;
-    origins.push_back(pass.particles->entity.record);
-    Holding made_now(&particle_origins, origins);
-    mat4 place = mat4_set_loc(mat4_identity(), mat4_get_loc(pass.matrix));
-    for (uint32_t slot : SlotList(pass.particles->slots)) {
-        const Entity *entity = pass.particles->entity;
-        std::span<RefOf<Object>> objects = ParticlesGet<kObjectData>(*pass.particles);
-        Scene *scene = pass.object->scene;
-        if (!scene || !entity || slot >= objects.size() || objects[slot]) continue;
-        Object *object = SceneAddEntity(scene, *entity, place);
-        if (!object) continue;
-        object->flags |= kObjectSpawned;
-        ParticleHide(object);
-        objects = ParticlesGet<kObjectData>(*pass.particles);
-        if (slot < objects.size()) objects[slot] = object;
-    }
-}
-
-static void launch_objects(const ParticlePass &pass) {
-    if (ParticlesGet<kObjectData>(*pass.particles).empty()) return;
-    ParticlesPlace(pass);
-    ParticlesTurn(*pass.particles);
-    ParticlesLaunchObjects(pass);
-}
-
-static void begin_new(ParticlePass *pass) {
-    ProfilerZone zone("particleemitter_initial_phase");
-    ParticlesFindNewSlots(pass->particles);
-    if (pass->particles->entity) add_objects(*pass);
-    pass->time = particlepass_cycle_time(*pass);
-    SlotList born = pass->particles->slots;
-    ParticlePassRun(pass, kInitialPhase);
-    pass->particles->slots = std::move(born);
-    launch_objects(*pass);
-}
-
-static void change_all(ParticlePass *pass) {
-    ProfilerZone zone("particleemitter_apply_modifiers");
-    ParticlesFindSlots(pass->particles);
-    pass->time = particlepass_cycle_time(*pass);
-    ParticlePassRun(pass, kStepPhase);
-    if (!pass->is_moved) ParticlesMove(*pass->particles);
-    ParticlesFollowBodies(*pass);
-    ParticlesListLive(pass->particles);
-}
-
-static bool step_once(ParticlePass *pass) {
-    uint32_t born;
-    {
-        ProfilerZone zone("particleemitter_emission_phase");
-        EmissionBeginStep(&pass->emitter->emission, pass->particles->step);
-        born = ParticlePassRun(pass, kEmissionPhase);
-    }
-    if (born) begin_new(pass);
-    change_all(pass);
-    return born != 0;
-}
-
-static bool remove_ended(ParticlePass *pass) {
-    ProfilerZone zone("ParticleEmitterPreprocess");
-    ParticlesFindSlots(pass->particles);
-    uint32_t born = ParticlePassRun(pass, kRemovalPhase);
-    if (born) begin_new(pass);
-    return born != 0;
-}
-
-// The container's settings and arrays are those that the emitter asks for now.
+// The container's settings and arrays are those that the emitter asks for.
 static void follow_emitter(const ParticlePlay &play) {
     const Particles &wanted = play.emitter->particles;
     if (play.particles != &wanted) {
         play.particles->type = wanted.type;
-        ParticlesSetEntity(play.particles, wanted.entity);
+        ParticlesSetEntity(play.particles, wanted.entity); // of which scripts may hear
         if (play.particles->count != wanted.count) ParticlesSetCount(play.particles, wanted.count);
     }
     static constexpr uint64_t kAlways =
@@ -188,14 +94,143 @@ static void follow_emitter(const ParticlePlay &play) {
     ParticlesSetLayout(play.particles, arrays);
 }
 
-// Begins the frame's step, and gives false when no time has passed. The first one has no past.
+bool ParticlePassBegin(ParticlePass *pass, ParticlePhase phase) {
+    if (pass->is_over()) return false;
+    follow_emitter(*pass);
+    follow_modifiers(pass->particles, pass->emitter->modifiers);
+    pass->phase = phase;
+    pass->time = particlepass_cycle_time(*pass);
+    static_cast<ParticleNotes &>(*pass) = {};
+    if (phase == kInitialPhase) {
+        ParticlesFindNewSlots(pass->particles);
+    } else if (phase != kEmissionPhase) { // which looks for free ones
+        ParticlesFindSlots(pass->particles);
+    }
+    return !pass->is_over();
+}
+
+uint32_t ParticlePassRun(ParticlePass *pass) {
+    uint32_t born = 0;
+    for (ModifierRun &run : pass->particles->runs) {
+        if (!is_enabled(*pass->emitter, *pass->particles, run)) continue;
+        const ParticleModifierKind &kind = *run.modifier->kind;
+        if (!(kind.phases & pass->phase) || !kind.run || (kind.needs_source && !pass->source)) continue;
+        pass->modifier = run.modifier;
+        pass->run = &run;
+        born += kind.run(pass);
+        // It may have ended some, or made them old.
+        static constexpr uint64_t kTimes = ParticleDataBit(kDurationData) | ParticleDataBit(kLifetimeData);
+        if (pass->phase == kStepPhase && kind.arrays & kTimes) ParticlesLeaveFreed(pass->particles);
+        if (pass->phase == kInitialPhase && kind.arrays & kTimes) ParticlesFindNewSlots(pass->particles);
+    }
+    return born;
+}
+
+// Look-ups don't find what particles carry.
+static void mark_spawned(Object *object) {
+    object->flags |= kObjectSpawned;
+    for (Object *child : object->attachments) mark_spawned(child);
+}
+
+// Particles made of matter each carry a copy of the entity. It stays with the slot. Its scripts may do
+// anything. An effect in there doesn't throw the entity again, which would never end.
+static void add_objects(const ParticlePass &pass) {
+    const Particles &particles = *pass.particles;
+    const ParticleSystem &system = *ObjectGetData<ParticleSystem>(pass.object);
+    if (ParticleSystemGetType(system) == SystemType::kInstance) return; // nobody would take them away
+    RefOf<Entity> entity = particles.entity.record;
+    std::vector<RefOf<Entity>> origins = system.origins;
+    if (std::ranges::count(origins, entity)) return;
+    origins.push_back(entity);
+    mat4 place = mat4_set_loc(mat4_identity(), mat4_get_loc(pass.matrix));
+    for (uint32_t slot : SlotList(particles.slots)) {
+        std::span<RefOf<Object>> objects = ParticlesGet<kObjectData>(particles);
+        if (slot >= objects.size() || objects[slot]) continue;
+        Scene *scene = pass.object->scene;
+        uint32_t next = scene->objects.count;
+        Object *object = SceneAddEntity(scene, *entity, place);
+        bool is_wanted = !pass.is_over() && entity && particles.entity == entity;
+        objects = ParticlesGet<kObjectData>(particles);
+        if (!is_wanted || slot >= objects.size()) {
+            if (object) SceneRemoveObject(object->scene, object, false);
+            return;
+        }
+        for (; next < scene->objects.count; ++next) {
+            auto *effect = ObjectGetData<ParticleSystem>(scene->objects[next]);
+            if (effect) effect->origins = origins;
+        }
+        if (!object) continue;
+        mark_spawned(object);
+        ParticleHide(object);
+        objects[slot] = object;
+    }
+}
+
+static void begin_new(ParticlePass *pass) {
+    ProfilerZone zone("particleemitter_initial_phase");
+    if (!ParticlePassBegin(pass, kInitialPhase)) return;
+    if (pass->particles->entity) {
+        add_objects(*pass);
+        if (!ParticlePassBegin(pass, kInitialPhase)) return;
+    }
+    SlotList born = pass->particles->slots;
+    ParticlePassRun(pass);
+    pass->particles->slots = std::move(born);
+    if (ParticlesGet<kObjectData>(*pass->particles).empty()) return;
+    ParticlesPlace(*pass);
+    ParticlesTurn(*pass->particles);
+    ParticlesLaunchObjects(*pass);
+}
+
+static void report_contacts(const ParticlePass &pass) {
+    for (const WorldContact &contact : pass.contacts) {
+        if (pass.is_over()) return;
+        EventRaise(&pass.emitter->handler, kOnContact, kThisParticleEmitter, [&] {
+            app_event.particleemitter = pass.emitter;
+            app_event.particles = pass.particles;
+            app_event.contact = contact;
+        });
+    }
+}
+
+static void change_all(ParticlePass *pass) {
+    ProfilerZone zone("particleemitter_apply_modifiers");
+    if (!ParticlePassBegin(pass, kStepPhase)) return;
+    ParticlePassRun(pass);
+    if (!pass->is_moved) ParticlesMove(*pass->particles);
+    ParticlesFollowBodies(*pass);
+    ParticlesListLive(pass->particles);
+    report_contacts(*pass);
+}
+
+static bool step_once(ParticlePass *pass) {
+    uint32_t born;
+    {
+        ProfilerZone zone("particleemitter_emission_phase");
+        if (!ParticlePassBegin(pass, kEmissionPhase)) return false;
+        EmissionBeginStep(&pass->emitter->emission, pass->particles->step);
+        born = ParticlePassRun(pass);
+    }
+    if (born) begin_new(pass);
+    change_all(pass);
+    return born != 0;
+}
+
+static void remove_ended(ParticlePass *pass) {
+    ProfilerZone zone("ParticleEmitterPreprocess");
+    if (ParticlePassBegin(pass, kRemovalPhase) && ParticlePassRun(pass)) begin_new(pass);
+}
+
+// Begins the frame's step, and gives false when no time has passed. The first one has no past; a frame in
+// which a level was loaded may have taken long.
 static bool begin_step(const ParticlePlay &play) {
+    static constexpr float kLongestFirst = 0.5f;
     Particles *particles = play.particles;
     const AppStats &stats = app_run.stats;
     if (particles->sync_time == stats.app_time) return false;
     bool has_past = particles->has_started || particles->sync_time != 0;
-    particles->step =
-        has_past ? MathMax(stats.app_time - particles->sync_time, stats.delta_time) : stats.delta_time;
+    particles->step = has_past ? MathMax(stats.app_time - particles->sync_time, stats.delta_time)
+                               : MathMin(stats.delta_time, kLongestFirst);
     if (!std::exchange(particles->has_started, true))
         particles->warmstart = EmissionGetWarmstart(play.emitter->emission);
     particles->sync_time = stats.app_time;
@@ -214,7 +249,7 @@ static bool warm_up(ParticlePass *pass) {
     static constexpr int kMostSteps = 3600;
     Particles *particles = pass->particles;
     bool has_born = false;
-    for (int i = 0; i < kMostSteps && particles->step != 0; ++i) {
+    for (int i = 0; i < kMostSteps && particles->step != 0 && !pass->is_over(); ++i) {
         particles->warmstart -= particles->step;
         if (!(particles->warmstart > 0)) break;
         particles->playback_time += particles->step;
@@ -227,16 +262,12 @@ static bool warm_up(ParticlePass *pass) {
 
 void ParticleEmitterUpdate(const ParticlePlay &play) {
     if (!begin_step(play)) return;
-    follow_emitter(play);
-    follow_modifiers(play.particles, play.emitter->modifiers);
-    if (ParticlesAge(play.particles, play.particles->step)) ParticlePlayRaise(play, kOnDestroy);
-    if (play.emitter->freed) return;
-
-    const mat4 &local = play.emitter->local_matrix;
     ParticlePass pass = {play};
-    pass.matrix = play.is_local ? local : mat4_mul(play.object->model_matrix, local);
+    pass.matrix = play.emitter->local_matrix;
+    if (!play.is_local) pass.matrix = mat4_mul(play.object->model_matrix, pass.matrix);
+    if (ParticlesAge(play.particles, play.particles->step)) ParticlePlayRaise(play, kOnDestroy);
     remove_ended(&pass);
-    if (!is_due(play)) return;
+    if (pass.is_over() || !is_due(play)) return;
     ProfilerZone zone("ParticleEmitterUpdate");
     bool has_born = step_once(&pass);
     has_born |= warm_up(&pass);

@@ -28,7 +28,7 @@ void ParticleModifierSpan(ParticlePass *pass, const SpanModifier *settings) {
     for (ModifierRun &other : pass->particles->runs) {
         if (settings->loop) {
             other.fired.clear();
-        } else if (other.modifier && bears_particles(*other.modifier)) {
+        } else if (bears_particles(*other.modifier)) {
             ParticlePassSwitchOff(pass, &other);
         }
     }
