@@ -5,7 +5,9 @@
 static const char *const kModes[] = {"", "act.build=true "};
 
 TEST_F(AnimationTest, ChannelsSetWhatTheirPathsName) {
-    run("other=scn:AddEmpty('other@6') spare=action(other,'spare') thr=box.handler:AddThread(nil)");
+    run("other=scn:AddEmpty('other@6') spare=action(other,'spare') thr=box.handler:AddThread(nil) "
+        "lamp=scn:AddLightSource('lamp',0) group=scn:AddSoundGroup('group') lens=scn:AddCamera('lens',1) "
+        "box.mirror=true");
     struct {
         const char *path, *type;
         float value;
@@ -20,6 +22,12 @@ TEST_F(AnimationTest, ChannelsSetWhatTheirPathsName) {
         {"spare.view_state", "'number'", -3.9f, "-3"},
         {"thr.enabled", "'boolean'", 0, "false"},
         {"thr.enabled", "'boolean'", 0.1f, "true"},
+        // A function writes these, or they are single bits.
+        {"this.visible", "'boolean'", 1, "true"},
+        {"this.mirror", "'boolean'", 0, "false"},
+        {"lamp.falloff", "'int'", 2, "2"},
+        {"group.gain", "'number'", 0.25f, "0.25"},
+        {"lens.ortho_preset", "'int'", 77, "0"}, // there are three
     };
     for (const char *mode : kModes) {
         for (const auto &c : cases) {
@@ -32,10 +40,20 @@ TEST_F(AnimationTest, ChannelsSetWhatTheirPathsName) {
             run("box.animation:RemoveAction(nil)");
         }
     }
-    // In text mode scripts hear of each assignment, so this works there only.
-    run("box.visible=false act=action(box) channel(act,'this.visible',0,1) channel(act,'speed',0,1)");
+    run("act=action(box) channel(act,'speed',0,1)"); // of scripts' own, in text mode only
     play({2});
-    EXPECT_EQ(run("result=tostring(box.visible)..speed"), "true1");
+    EXPECT_EQ(run("result=speed"), "1");
+}
+
+// It isn't called when the path is followed, nor for what it has set already.
+TEST_F(AnimationTest, ASetterHearsOfChangesOnly) {
+    run("spare=action(box,'spare') spare:Stop() act=action(box) act.build=true "
+        "cha=channel(act,'spare.state',0,0, 2,1) cha.continuous=true");
+    listen(&global<Action>("spare")->handler, {kOnPlay, kOnPause, kOnStop});
+    for (auto [time, heard] : {std::pair(0.5f, ""), {1, ""}, {2, "Play "}, {3, ""}}) {
+        play({time});
+        EXPECT_EQ(take_heard(), heard) << time;
+    }
 }
 
 TEST_F(AnimationTest, VectorsMayBelongToWhatHasNoPlace) {
@@ -167,7 +185,7 @@ TEST_F(AnimationTest, ScriptsMayChangeAnythingMeanwhile) {
 }
 
 TEST_F(AnimationTest, WeightsMixNumbers) {
-    run("spare=action(box,'spare') thr=box.handler:AddThread(nil)");
+    run("spare=action(box,'spare') thr=box.handler:AddThread(nil) group=scn:AddSoundGroup('group')");
     struct {
         const char *path, *before;
         float value;
@@ -185,6 +203,10 @@ TEST_F(AnimationTest, WeightsMixNumbers) {
         {"thr.enabled", "true", 0, kMix, 0.5f, "true"},
         {"thr.enabled", "true", 0, kMix, 1, "false"},
         {"thr.enabled", "true", 3, kOverwrite, 0, "false"},
+        {"group.gain", "0.5", 1, kMix, 0.5f, "0.75"},
+        {"group.gain", "0.5", 1, kOverwrite, 0.25f, "0.25"},
+        {"box.visible", "true", 0, kMix, 0.5f, "true"},
+        {"box.visible", "true", 0, kMix, 1, "false"},
     };
     for (const auto &c : cases) {
         run(c.path + std::string("=") + c.before + " act=action(box) channel(act,'" + c.path + "',0," +

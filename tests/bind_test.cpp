@@ -242,3 +242,34 @@ TEST_F(BindTest, TheLastReadMemberIsKnown) {
     run("return Main.State.kPlay");
     EXPECT_FALSE(lvm_last_member.bindable);
 }
+
+// As animation does it.
+TEST_F(BindTest, SettersHearOfNumbersThatTheEngineChanges) {
+    auto change = [&](const char *owner, const char *name, double kept, double added) {
+        run(std::string("found = ") + owner + " return");
+        lua_getglobal(L, "found");
+        ScriptNumberChange change = {ScriptFindNumber(L, -1, name), kept, added};
+        lua_pop(L, 1);
+        if (change.number.row) lua_cpcall(L, ScriptChangeNumber, &change);
+        return change.number.row != nullptr;
+    };
+    EXPECT_TRUE(change("Light", "strength", 0, 4));
+    EXPECT_EQ(lamp.power, 8); // its setter doubles
+    EXPECT_TRUE(change("Light", "strength", 0.5, 1));
+    EXPECT_EQ(lamp.power, 10);
+    EXPECT_TRUE(change("Light", "strength", 0, 10)); // is there already
+    EXPECT_EQ(lamp.power, 10);
+    EXPECT_TRUE(change("Light.aim", "y", 1, 3));
+    EXPECT_EQ(lamp.told, 3);
+    EXPECT_TRUE(change("Light.box.corner", "x", 0, 7));
+    EXPECT_EQ(lamp.told, -7 - lamp.box.corner.y);
+    // What may be written in place, what isn't a number and what belongs to a script has no need of it.
+    for (auto [owner, name] : {std::pair("Light", "power"),
+                               {"Light", "mask"},
+                               {"Light", "next"},
+                               {"Light", "unknown"},
+                               {"Light.tint", "x"},
+                               {"Lamps:Box().corner", "x"},
+                               {"5", "x"}})
+        EXPECT_FALSE(change(owner, name, 0, 1)) << owner << name;
+}

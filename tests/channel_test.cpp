@@ -82,10 +82,13 @@ TEST_F(AnimationTest, ActuatorsFireOnTheirWay) {
         {"cha.cycle_mode=1 cha:AddActuator(0,true,true)", "0.25 2 4 6 "},
         {"cha.cycle_mode=3 cha:AddActuator(0.5,true,true)", "0.5 2.5 4.5 "},
         {"cha.cycle_mode=2 cha:AddActuator(0.5,true,true)", "0.5 3.5 4.5 "},
+        {"keys_from(1) cha.cycle_mode=2 cha:AddActuator(1.5,true,true)", "1.5 4.5 5.5 "},
+        {"keys_from(1) cha.cycle_mode=1 cha:AddActuator(1.5,true,true)", "1.5 3.5 5.5 "},
         {"cha.cycle_mode=1 cha.curve.speed=2 cha:AddActuator(0.5,true,true)", "0.5 1.5 2.5 3.5 4.5 5.5 "},
         {"cha.cycle_mode=1 cha:AddActuator(0.5,true,true) cha:Seek(0.75)", "0.25 1.75 3.75 5.75 "},
         {"cha.cycle_mode=1 cha:AddActuator(1,true,true) cha:AddActuator(1,true,false)", "1 1 3 5 "},
     };
+    run("function keys_from(x) cha.curve:RemoveKeyframe(nil) keys(cha.curve,x,0,x+2,2) end");
     for (const auto &c : cases) {
         play({0});
         run(std::string("act=action(box) cha=channel(act,'this.location.x',0,0,2,2) ") + c.set_up);

@@ -96,6 +96,17 @@ TEST_F(BoneConstraintTest, ReachForTheirTarget) {
     ExpectScripts({{"places(0, 1, 0)", "0.00,0.00,0.00 1.00,0.00,0.00 2.00,0.00,0.00 3.00,0.00,0.00"}});
 }
 
+TEST_F(BoneConstraintTest, KeepTheirLengthWhileTheyAreFadedIn) {
+    for (const char *links : {"1", "2", "5"}) {
+        run(std::string("arm(") + links + ") object.rotation = Vec4:Set(20, 40, 60, 0)");
+        for (const char *influence : {"0", "0.25", "0.5", "0.75", "1"}) {
+            std::string code = std::string("return (function() reach.influence = ") + influence +
+                               " local _, grown = misses(-1, 0.1, 0.2) return grown < 1e-5 or grown end)()";
+            EXPECT_EQ(RunScript(lvm->state, code), "true") << links << ' ' << influence;
+        }
+    }
+}
+
 TEST_F(BoneConstraintTest, ReachAsTheySay) {
     run("arm(2)");
     ExpectScripts({

@@ -115,6 +115,17 @@ TEST_F(RouteTest, LeadsWhoFollowsIt) {
         {"return (function() it.interpolation = 0.25 return place(3,4,5) end)()", "5.000,0.000,0.000"},
         {"cst:Evaluate() and owner.acceleration.x", "-5"}, // the last step, though it stands still now
         {"return (function() it.interpolation = 1.5 return place(3,4,5) end)()", "10.000,10.000,0.000"},
+        // Along the road as it is now.
+        {"return (function() it.interpolation = 0.75 way:SetPointAt(2, Vec3:Set(30,0,0)) return place(3,4,5) end)()",
+         "22.500,0.000,0.000"},
+        {"return (function() start.scale = Vec3:Set(2,2,2) start:Update(false,true) return place(3,4,5) end)()",
+         "45.000,0.000,0.000"},
+        {"return (function() start.scale = Vec3:Zero() start.location = Vec3:Set(7,7,0) start:Update(false,true)"
+         " follow('kFollowRail', 'follow_rail') return place(3,4,5) end)()",
+         "7.000,7.000,0.000"},
+        {"return (function() start.scale, start.location = Vec3:One(), Vec3:Zero() start:Update(false,true) end)()",
+         "nil"},
+        {"lead(0,0, 10,0, 10,10)", "nil"},
         {"follow('kFollowRail', 'follow_rail') or place(3,4,5)", "3.000,0.000,0.000"},
         {"lead(-5,-5, 5,-5, 5,5, -5,5, -5,-5)", "nil"},
         {"follow('kFollowLimits', 'follow_limits') or place(3,4,0)", "2.559,4.265,0.000"},

@@ -99,6 +99,22 @@ TEST_F(ObjectTest, CopiesReferToEachOther) {
     EXPECT_EQ(ObjectDuplicate(*door, kSceneFlags), nullptr);
 }
 
+// What a sequence holds has no name in texts, so the copy is hung from it afterwards.
+TEST_F(ObjectTest, CopiesHangWhereTheOriginalDoes) {
+    Object *statue = add("statue"), *flag = add("flag", statue);
+    move(statue, {5, 0, 0});
+    move(flag, {0, 2, 0});
+    statue->flags |= kObjectHeld;
+    ObjectUpdate(statue, true);
+    Object *copy = ObjectDuplicate(*flag, kSceneFlags);
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->root, statue);
+    move(statue, {7, 0, 0});
+    ObjectUpdate(statue, true);
+    EXPECT_EQ(mat4_get_loc(copy->model_matrix), (vec3{7, 2, 0}));
+    EXPECT_EQ(ObjectDuplicate(*flag, kSceneFlags & ~fRoot)->root, nullptr);
+}
+
 // Names are data, whatever they look like.
 TEST_F(ObjectTest, ANameRunsNoCode) {
     Object *object = add("\",1,1) hacked=true --[[");

@@ -69,7 +69,7 @@ TEST_F(SceneDrawTest, TellsObjectsAndMaterials) {
     draw();
     std::string item = "Draw:a Draw:material0 Display:material0 Display:a ";
     EXPECT_EQ(take_heard(), "Draw Begin Draw:eye " + item + "End Begin Draw:eye " + item +
-                                "End Begin Display:eye Draw:other End Display Display:other ");
+                                "End Begin Display:eye Draw:other " + item + "End Display Display:other ");
 
     run("scn:RemoveRenderLayerAt(2) scn:RemoveRenderLayerAt(1)");
     codes["Draw:material0"] = codes["Draw:material1"] = [&] { red->redraw = true; };

@@ -312,6 +312,17 @@ TEST_F(SequenceTest, DirectsALayersView) {
         SequenceUpdateAt(global<Sequence>("sqe"), time);
         EXPECT_EQ(run("result=layer.camera.object.name..at(d.virtual_camera)"), view) << time;
     }
+    // A glide begins exactly as its cameras look, though one hangs from something squashed.
+    run("local board=scn:AddEmpty('board') board.scale=Vec3:Set(1,3,1) board.visible=true board:Update(false,true) "
+        "a.object.rotation=Vec4:Set(60,0,90,0) a.object:Attach(board,nil)");
+    SceneUpdate(scene);
+    SequenceUpdateAt(global<Sequence>("sqe"), 2.00001f);
+    const mat4 &view = global<StripGroupDirector>("d")->virtual_camera->model_matrix;
+    const mat4 &place = global<Camera>("a")->object->model_matrix;
+    for (auto [row, wanted] : {std::pair(view.r0, place.r0), {view.r1, place.r1}, {view.r2, place.r2}})
+        EXPECT_LT(VecDistance(row, wanted), 1e-4f);
+    run("a.object:Detach() scn:RemoveObject(scn:GetObject('board'),false)");
+    SceneFlush(scene);
     run("d.main_camera=31 s.data.director.camera=5");
     SequenceUpdateAt(global<Sequence>("sqe"), 7);
     EXPECT_EQ(run("result=layer.camera.object.name..at(d.virtual_camera)"), "main1 0 0");

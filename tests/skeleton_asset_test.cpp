@@ -135,3 +135,49 @@ TEST_F(SkeletonTest, PosesAreCopiedAndBlended) {
         EXPECT_EQ(run(std::string("result = ") + code), result) << code << log();
     run("pose, other = nil collectgarbage()");
 }
+
+// Blended towards another one in every frame, a pose gets there. It sets out from where it is, too.
+TEST_F(SkeletonTest, PosesArriveWhateverTheirMatrices) {
+    run(R"(
+        a = limb('a', 0, 0, red)
+        local function make(x, y, z, scale) return Mat4:SetLocRotScl(Vec3:Set(x, y, z), Vec3:Set(x, y, z), scale) end
+        local plain, turned = Mat4:Identity(), make(100, 20, 170, Vec3:Set(1, 2, 3))
+        local mirrored = Mat4:Scale(make(30, 10, 60, Vec3:One()), -1, 2, 3)
+        local sheared = Mat4:Mul(make(0, 0, 0, Vec3:Set(1, 3, 1)), make(10, 20, 40, Vec3:One()))
+        local nothing, flat = make(0, 0, 0, Vec3:Zero()), make(0, 0, 90, Vec3:Set(1, 1, 0))
+        matrices = {plain, turned, mirrored, sheared, nothing, flat}
+        function miss(a, b)
+            local most = 0
+            for _, row in ipairs{'r0', 'r1', 'r2', 'r3'} do
+                for _, column in ipairs{'x', 'y', 'z'} do
+                    local off = math.abs(a[row][column] - b[row][column])
+                    if not (off <= most) then most = off end -- also what isn't a number
+                end
+            end
+            return most
+        end
+        pose, goal = Pose.New(), Pose.New()
+        a:GetPose(pose) a:GetPose(goal)
+        function blend(from, to, factor, times)
+            pose:SetBoneMatrix(0, matrices[from])
+            goal:SetBoneMatrix(0, matrices[to])
+            for i = 1, times do pose:Blend(goal, factor) end
+            return pose:GetBoneMatrix(0)
+        end)");
+    for (int from = 1; from <= 6; ++from) {
+        for (int to = 1; to <= 6; ++to) {
+            std::string ends = std::to_string(from) + ',' + std::to_string(to);
+            EXPECT_EQ(run("local a,b=matrices[" + std::to_string(from) + "],matrices[" + std::to_string(to) +
+                          "] result=tostring(miss(blend(" + ends + ",1e-5,1),a)<0.01 and miss(blend(" + ends +
+                          ",1-1e-5,1),b)<0.01)"),
+                      "true")
+                << ends;
+            bool turns_inside_out = (from == 3) != (to == 3);
+            if (turns_inside_out) continue;
+            EXPECT_EQ(run("result=tostring(miss(blend(" + ends + ",0.02,1500),matrices[" +
+                          std::to_string(to) + "])<1e-3)"),
+                      "true")
+                << ends;
+        }
+    }
+}

@@ -3,13 +3,11 @@
 
 template <auto Field> static ScriptMember gain(const char *name) {
     return property(
-               name, "float", at(&AudioFilter::gains, Field),
-               +[](AudioFilter *filter, float value) {
-                   FilterGains gains = filter->gains;
-                   gains.*Field = value;
-                   AudioFilterSetGains(filter, gains);
-               })
-        .records(ScriptMember::kNever);
+        name, "float", at(&AudioFilter::gains, Field), +[](AudioFilter *filter, float value) {
+            FilterGains gains = filter->gains;
+            gains.*Field = value;
+            AudioFilterSetGains(filter, gains);
+        });
 }
 
 static const ScriptMember kAudioFilter[] = {

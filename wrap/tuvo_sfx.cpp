@@ -49,7 +49,6 @@ template <auto Field> static ScriptMember setting(const char *name, const char *
                    settings->*Field = value;
                    SfxSendSettings();
                })
-        .records(ScriptMember::kNever)
         .saved();
 }
 

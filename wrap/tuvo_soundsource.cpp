@@ -66,7 +66,6 @@ template <size_t I> static ScriptMember parameter() {
     return property(
                kParameter.name, "float", at(&SoundSource::parameters, kParameter.field),
                +[](SoundSource *source, float value) { SoundSourceSetParameter(source, kParameter, value); })
-        .records(ScriptMember::kNever)
         .saved();
 }
 

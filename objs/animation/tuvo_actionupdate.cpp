@@ -70,9 +70,16 @@ static void follow(const ChannelDrive &drive) {
     }
 }
 
+// As a script would; what it does about it may change or free anything.
+static void use_setter(const ChannelDrive &drive, double kept, double added) {
+    ScriptNumberChange change = {drive.channel->number, kept, added};
+    LvmTry(ScriptChangeNumber, &change);
+}
+
 static void drive_member(ChannelDrive *drive) {
     void *member = get_member(drive);
     if (!member) return;
+    if (drive->bound_type == kBoundBySetter) return use_setter(*drive, 0, drive->value);
     write_member(member, drive->bound_type, [&](auto *field) { set_number(field, drive->value); });
     follow(*drive);
 }
@@ -215,7 +222,7 @@ void ActionUpdateC(Action *action, float time, float loop, bool actuators, Blend
         rearm_actuators(channel, time, backwards);
         ChannelEvaluateActuators(channel, curve, time, backwards);
     });
-    // From here on no script runs. What scripts have moved is made plainly first.
+    // Until the setters' turn no script runs. What scripts have moved is made plainly first.
     AnmProcessQueue();
     each_drive(action, armature, [&](ChannelDrive *drive) {
         void *member = get_member(drive);
@@ -235,5 +242,9 @@ void ActionUpdateC(Action *action, float time, float loop, bool actuators, Blend
         } else {
             blend_bone(static_cast<Bone *>(+drive->recompute_owner), mode, weight);
         }
+    });
+    each_drive(action, armature, [&](ChannelDrive *drive) {
+        if (drive->bound_type != kBoundBySetter) return;
+        use_setter(*drive, mode == kMix ? 1 - weight : 0, double(weight) * drive->value);
     });
 }

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "objs/base/tuvo_run.h"
+#include "objs/bind/tuvo_value.h"
 #include "objs/curve/tuvo_track.h"
 #include "objs/lvm/tuvo_handler.h"
 
@@ -25,6 +26,8 @@ enum ChannelFlag : uint32_t {
     kChannelLocked = 0x40,
 };
 
+inline constexpr uint8_t kBoundBySetter = 0xff; // the member belongs to a record that Channel::number knows
+
 struct ChannelDrive {
     Channel *channel;
     RefOf<const Curve> curve; // the track's or the channel's own
@@ -38,7 +41,7 @@ struct ChannelDrive {
     RefOf<void> bound_member;
     RefOf<void> recompute_owner;
     int16_t recompute_index = -1; // the bone's, -1 for an object
-    uint8_t bound_type = 0;       // see ScriptLastMember
+    uint8_t bound_type = 0;       // see ScriptLastMember; or kBoundBySetter
 
     uint8_t state = kStop;
     bool has_handler = false; // somebody may listen
@@ -60,6 +63,7 @@ struct Channel : Named {
     ChannelDrive *drive = nullptr; // null once the action has let go of the channel
     std::string code;              // the path
     int32_t type = 0;              // a VariableType: how the path is assigned to
+    ScriptNumber number;           // where it leads, if only a setter may write there
     vec4 color;                    // an editor's
     std::vector<ChannelActuator> actuators;
     Curve curve{kCurveVisible};

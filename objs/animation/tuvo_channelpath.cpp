@@ -1,6 +1,6 @@
 #include "objs/animation/tuvo_channelpath.h"
 
-#include "objs/bind/tuvo_value.h"
+#include "objs/bind/tuvo_bind.h"
 #include "objs/lvm/tuvo_chunk.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/lvm/tuvo_variable.h"
@@ -32,9 +32,14 @@ static void run(lua_State *L, const Channel &channel, const std::string &code) {
     lua_call(L, 1, 1);
 }
 
-// Assigns the last step to itself, so that it is what scripts have read and written last.
+static bool is_transform(const ScriptType *owner) {
+    return owner == &script_type<Object> || owner == &script_type<Bone>;
+}
+
+// Assigns the last step to itself, so that it is what scripts have read and written last; but a setter isn't
+// called for that. Those of transforms only make the matrix, which actions do once for all their channels.
 static int follow(lua_State *L) {
-    const Channel &channel = *static_cast<Channel *>(lua_touserdata(L, 1));
+    Channel &channel = *static_cast<Channel *>(lua_touserdata(L, 1));
     const std::string &path = channel.code;
     size_t dot = last_step(path);
     if (dot == path.npos) {
@@ -44,20 +49,27 @@ static int follow(lua_State *L) {
     }
     run(L, channel, "return " + path.substr(0, dot));
     lvm_last_member = {};
-    lua_getfield(L, -1, path.c_str() + dot + 1);
-    lua_setfield(L, -2, path.c_str() + dot + 1);
+    const char *member = path.c_str() + dot + 1;
+    ScriptNumber number = ScriptFindNumber(L, -1, member);
+    if (number.row && !is_transform(number.owner->live_owner)) {
+        channel.number = number;
+        return 0;
+    }
+    lua_getfield(L, -1, member);
+    lua_setfield(L, -2, member);
     return 0;
 }
 
 bool ChannelBind(Channel *channel) {
+    channel->number = {};
     bool found = LvmTry(follow, channel);
     ChannelDrive *drive = channel->drive;
     if (!drive) return true; // the path has freed it
     const ScriptLastMember last = found && lvm_last_member.bindable ? lvm_last_member : ScriptLastMember();
-    drive->bound_member = last.address;
-    drive->bound_type = uint8_t(last.type);
-    bool is_bones = last.owner_type == &script_type<Bone>;
-    drive->recompute_owner = is_bones || last.owner_type == &script_type<Object> ? last.owner : nullptr;
+    bool has_setter = channel->number.row, is_bones = last.owner_type == &script_type<Bone>;
+    drive->bound_member = has_setter ? +channel->number.record : last.address;
+    drive->bound_type = has_setter ? kBoundBySetter : uint8_t(last.type);
+    drive->recompute_owner = is_transform(last.owner_type) ? last.owner : nullptr;
     drive->recompute_index = is_bones ? int16_t(static_cast<Bone *>(last.owner)->index) : -1;
     drive->flags |= found ? kChannelBound : kChannelBound | kChannelFailed;
     return found;

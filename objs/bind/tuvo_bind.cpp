@@ -8,6 +8,7 @@
 
 #include "objs/bind/tuvo_refuse.h"
 
+#include <cmath>
 #include <cstring>
 #include <deque>
 #include <new>
@@ -131,6 +132,18 @@ static int get_field(lua_State *L, const ScriptClass *owner, const ScriptMember 
     return 1;
 }
 
+// False when the value doesn't fit.
+static bool write_field(const ScriptClass *owner, const ScriptAccessCall &call, int value_index) {
+    if (!call.row->write(call, value_index)) return false;
+    if (const ScriptMember *live = owner->live) {
+        char *value = static_cast<char *>(call.record) - owner->live_offset;
+        lvm_last_member.owner = value - live->offset;
+        lvm_last_member.owner_type = owner->live_owner;
+        live->rewrite(*live, value);
+    }
+    return true;
+}
+
 // The value stands at value_index.
 static int set_field(lua_State *L, const ScriptClass *owner, const ScriptMember *row, int value_index) {
     bool by_metamethod = value_index == 3;
@@ -138,15 +151,7 @@ static int set_field(lua_State *L, const ScriptClass *owner, const ScriptMember 
     ScriptAccessCall call;
     if (take_owner(L, owner, row, &call)) {
         if (row->exists && !row->exists(call.record)) return 0;
-        if (row->write(call, value_index)) {
-            if (const ScriptMember *live = owner->live) {
-                char *value = static_cast<char *>(call.record) - owner->live_offset;
-                lvm_last_member.owner = value - live->offset;
-                lvm_last_member.owner_type = owner->live_owner;
-                live->rewrite(*live, value);
-            }
-            return 0;
-        }
+        if (write_field(owner, call, value_index)) return 0;
     } else if (is_quiet(L, owner)) {
         return 0;
     }
@@ -154,6 +159,44 @@ static int set_field(lua_State *L, const ScriptClass *owner, const ScriptMember 
     ScriptMethod method = field_method(ScriptMethod::kSet, owner, row);
     script_refuse(L, &method);
 }
+
+ScriptNumber ScriptFindNumber(lua_State *L, int index, const char *name) {
+    const ScriptValue *value = ScriptGetValue(L, index);
+    bool in_engine =
+        value && (value->holder == ScriptValue::kEngine || value->holder == ScriptValue::kStatic);
+    if (!in_engine || !value->type->fields) return {};
+    lua_pushstring(L, name);
+    const ScriptMember *row = value->type->fields->find(lua_tostring(L, -1));
+    lua_pop(L, 1);
+    if (!row || row->access == kReadOnly || row->arguments[0].kind > ScriptArgument::kFlag) return {};
+    const ScriptClass *owner = value->type->info;
+    if (row->recorded != ScriptMember::kBySetter && !owner->live) return {};
+    return {owner, row, ScriptAddress(value)};
+}
+
+static int change_number(lua_State *L) {
+    auto [number, kept, added] = *static_cast<ScriptNumberChange *>(lua_touserdata(L, 1));
+    void *record = number.record;
+    if (!record || (number.row->exists && !number.row->exists(record))) return 0;
+    ScriptValue owner = {.holder = ScriptValue::kStatic};
+    ScriptAccessCall call = {L, number.row, &owner, record, number.owner->options};
+    number.row->read(call);
+    bool is_flag = lua_isboolean(L, -1);
+    double before = is_flag ? lua_toboolean(L, -1) : lua_tonumber(L, -1);
+    double value = kept * before + added;
+    if (is_flag) value = value != 0;
+    if (number.row->arguments[0].is_whole) value = std::trunc(value);
+    if (value == before) return 0;
+    if (is_flag) {
+        lua_pushboolean(L, value != 0);
+    } else {
+        lua_pushnumber(L, value);
+    }
+    write_field(number.owner, call, lua_gettop(L));
+    return 0;
+}
+
+int ScriptChangeNumber(lua_State *L) { return raising<change_number>(L); }
 
 static int class_index(lua_State *L) {
     const ScriptType *type = type_of_upvalue(L);

@@ -74,7 +74,7 @@ struct ScriptMember {
     void (*saver)() = nullptr;                                // the function given to saved()
     uint32_t passing_bits = 0, initial_bits = 0;              // of flags
 
-    enum Recorded : uint8_t { kNever, kWhenRead, kWhenWritten };
+    enum Recorded : uint8_t { kNever, kWhenRead, kWhenWritten, kBySetter }; // the last: see ScriptNumber
 
     // Refinements, chained behind a row: number("angle", &Cone::angle).when(is_cone)
     ScriptMember expects(const char *types) const {
@@ -115,10 +115,10 @@ struct ScriptMember {
             m.initial_bits = initial;
         });
     }
-    // Calls the function after every write. Whoever writes elsewhere, as channels do, would miss it.
+    // Calls the function after every write.
     template <class Record> ScriptMember then(void (*changed)(Record *record)) const {
         return with([&](ScriptMember &m) {
-            m.recorded = kNever;
+            if (m.recorded != kNever) m.recorded = kBySetter;
             m.setter = reinterpret_cast<void (*)()>(changed);
             m.store = m.write;
             m.write = [](const ScriptAccessCall &call, int value_index) {
@@ -400,6 +400,7 @@ template <auto Bit, class Where>
 ScriptMember bit(const char *name, Where where, ScriptAccess access = kReadWrite) {
     using Field = typename script_field<Where>::type;
     ScriptMember row = script_writable<bool>(script_row(name, where), access);
+    row.recorded = ScriptMember::kBySetter;
     row.read = [](const ScriptAccessCall &call) {
         lua_pushboolean(call.L, (call.field<Field>() & Field(Bit)) != 0);
     };
@@ -519,6 +520,7 @@ template <class Record, class Value, class Result>
 ScriptMember script_with_setter(ScriptMember row, Result (*setter)(Record *, Value)) {
     using Plain = std::remove_cvref_t<Value>;
     row = script_writable<Plain>(row, kReadWrite);
+    row.recorded = ScriptMember::kBySetter;
     row.setter = reinterpret_cast<void (*)()>(setter);
     row.write = [](const ScriptAccessCall &call, int value_index) {
         Plain value;
@@ -544,11 +546,10 @@ ScriptMember property(const char *name, const char *expected, Value (*getter)(Re
     return script_with_setter(property(name, getter), setter).expects(expected);
 }
 
-// A numeric field that is read in place and written through a function, which whoever writes elsewhere would
-// miss.
+// A numeric field that is read in place and written through a function.
 template <class Where, class Record, class Written, class Result> ScriptMember
 property(const char *name, const char *expected, Where where, Result (*setter)(Record *, Written)) {
-    return script_with_setter(number(name, where), setter).expects(expected).records(ScriptMember::kNever);
+    return script_with_setter(number(name, where), setter).expects(expected);
 }
 
 ScriptType *script_add_live_type(const char *name, const ScriptType *value);

@@ -17,6 +17,7 @@ struct ScriptArgument {
     enum Kind : uint8_t { kNumber, kUnsigned, kFlag, kText, kTable, kRecord, kCopy } kind;
     const char *text;       // "float"; of a record what follows its type's name; null for a copy
     const ScriptType *type; // of a record or a copy
+    bool is_whole = false;  // a number without a fraction
 };
 
 // take() gives false for whatever isn't accepted; which error that is gets worked out only then.
@@ -43,8 +44,9 @@ struct ScriptPass<T> {
         if (std::is_same_v<T, uint16_t>) return "unsigned short";
         return std::is_unsigned_v<T> ? "unsigned int" : "int";
     }
-    static constexpr ScriptArgument kArgument = {
-        std::is_unsigned_v<T> ? ScriptArgument::kUnsigned : ScriptArgument::kNumber, text(), nullptr};
+    static constexpr ScriptArgument kArgument = {std::is_unsigned_v<T> ? ScriptArgument::kUnsigned
+                                                                       : ScriptArgument::kNumber,
+                                                 text(), nullptr, !std::is_floating_point_v<T>};
 
     static bool take(lua_State *L, int index, uint32_t, T *out) {
         double number = lua_tonumber(L, index); // 0 for what isn't a number

@@ -10,6 +10,7 @@
 
 struct ScriptClass;
 struct ScriptFields;
+struct ScriptMember;
 
 // The script side of a C++ type. Rows, wrappers and engine code find it through script_type<T>, for which a
 // declaration of T is enough; it has a name from the moment its module opened.
@@ -98,3 +99,21 @@ struct ScriptLastMember {
 };
 
 extern ScriptLastMember lvm_last_member;
+
+// A number or a flag of the engine's that only its row can write: a function has to hear of it, or it is a
+// single bit. Whoever sets it again and again finds it once.
+struct ScriptNumber {
+    const ScriptClass *owner = nullptr;
+    const ScriptMember *row = nullptr; // null when there is none
+    RefOf<void> record;
+};
+
+ScriptNumber ScriptFindNumber(lua_State *L, int index, const char *name); // of the value at the index
+
+// Makes it kept * what it is + added, unless it is that already. For a protected call, with this as light
+// userdata.
+struct ScriptNumberChange {
+    ScriptNumber number;
+    double kept, added;
+};
+int ScriptChangeNumber(lua_State *L);

@@ -66,7 +66,7 @@ void CameraUpdateFrustum(Camera *camera) {
     camera->frustum = clip_build(mat4_mul(camera->projection_matrix, camera->view_matrix));
 }
 
-// Where a layer looks from through it, which may be another place than its own.
+// Where the picture is seen from, which may be another place than the camera's own.
 static const mat4 &get_place(const Camera &camera) {
     for (const RenderLayer *layer : camera.object->scene->renderlayers) {
         if (layer->camera == &camera && layer->place) return layer->place->model_matrix;
@@ -75,7 +75,7 @@ static const mat4 &get_place(const Camera &camera) {
 }
 
 void CameraUpdateBounds(Camera *camera, Object *object) {
-    if (ObjectHasMoved(*object)) camera->view_matrix = mat4_inverse(get_place(*camera));
+    camera->view_matrix = mat4_inverse(get_place(*camera));
     if (camera->framebuffer) camera->framebuffer->redraw = true;
     float reach = camera->clip_end;
     if (object->data.subkind == kOrthographic) {

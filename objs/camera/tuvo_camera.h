@@ -35,7 +35,6 @@ struct Camera {
     mat4 projection_matrix;
     clip frustum;
     vec3 position, direction;           // in the world, as of the last draw through the camera
-    bool is_elsewhere = false;          // which was from another place than its own
     FrameBuffer *framebuffer = nullptr; // gets the picture in the place of the window; owned
 };
 

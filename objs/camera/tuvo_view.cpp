@@ -29,9 +29,7 @@ static void bind_target(FrameBuffer *target) {
 void ViewBegin(Camera *camera, Object *eye) {
     ViewEnd();
     app_view = {.camera = camera, .eye = eye, .place = eye->model_matrix};
-    bool is_elsewhere = eye != camera->object;
-    if (std::exchange(camera->is_elsewhere, is_elsewhere) || is_elsewhere)
-        camera->view_matrix = mat4_inverse(app_view.place);
+    camera->view_matrix = mat4_inverse(app_view.place);
     look();
     if (!camera->framebuffer) return;
     ObjectRaise(camera->object, kOnBegin);

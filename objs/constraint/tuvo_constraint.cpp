@@ -49,15 +49,17 @@ void ConstraintSetName(Constraint *constraint, const char *name) {
     ListRename(constraint, name, bone ? bone->constraints : constraint->object->constraints);
 }
 
-// Location, rotation and scale on their own, so that a sheared matrix comes back without its shear. Most
-// often nothing has to be blended, or taken apart.
+// As location, rotation and scale make it. Most often it is that already.
+static mat4 without_shear(const mat4 &matrix) {
+    if (mat3_has_right_angles(mat4_get_mat3(matrix))) return mat3_to_mat4(mat4_get_mat3(matrix), matrix.r3);
+    Transform parts = {.basis_matrix = matrix};
+    TransformDecompose(&parts, true);
+    TransformCompose(&parts, true);
+    return parts.basis_matrix;
+}
+
 mat4 constraint_blend(const mat4 &from, const mat4 &to, float influence) {
-    if (influence == 1 && mat3_has_right_angles(mat4_get_mat3(to)))
-        return mat3_to_mat4(mat4_get_mat3(to), to.r3);
-    quat a = mat3_to_quat(mat4_get_axes(from)), b = mat3_to_quat(mat4_get_axes(to));
-    return mat4_set_loc_quat_scl(VecLerp(mat4_get_loc(from), mat4_get_loc(to), influence),
-                                 quat_blend(a, b, influence),
-                                 VecLerp(mat4_get_scl(from), mat4_get_scl(to), influence));
+    return without_shear(TransformBlend(from, to, influence));
 }
 
 static bool is_mirrored(const mat4 &matrix) { return mat4_get_scl(matrix).x < 0; }

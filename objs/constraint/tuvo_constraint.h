@@ -67,7 +67,7 @@ bool BoneRemoveConstraint(Bone *bone, Constraint *constraint);
 void ConstraintSetName(Constraint *constraint, const char *name); // to one that is free in its list
 
 mat4 ConstraintEvaluate(Constraint *constraint); // gives the owner's new matrix
-// Between what the owner was and what a kind has made of it.
+// Between what the owner was and what a kind has made of it, without any shear.
 mat4 constraint_blend(const mat4 &from, const mat4 &to, float influence);
 void ObjectEvaluateConstraints(Object *object, bool after_physics);
 

@@ -279,8 +279,11 @@ static mat4 acceleration_align(const Pass &pass, const AccelerationAlignConstrai
     return align(pass.matrix, way, settings.rotation_x, settings.rotation_z);
 }
 
+// The road may have grown since it was measured, or a point of its path moved.
+static float get_length(Route *route) { return RouteGetLength(route, true); }
+
 static mat4 follow_route(const Pass &pass, FollowRouteConstraint &settings, Route &route) {
-    float length = RouteGetLength(&route, !route.pathfinding); // it may have grown, or its path changed
+    float length = get_length(&route);
     vec3 from = RouteEvaluate(&route, length, length * settings.last_interpolation).point;
     vec3 place = RouteEvaluate(&route, length, length * settings.interpolation).point;
     // Who stands still keeps looking where he went.
@@ -292,8 +295,8 @@ static mat4 follow_route(const Pass &pass, FollowRouteConstraint &settings, Rout
 
 // Nothing is closest of points that all lie in one place.
 static vec3 get_closest(Route *route, vec3 location) {
-    return RouteGetLength(route, false) > 0 ? RouteGetClosestPoint(route, location).point
-                                            : RouteGetPointAt(route, 0).point;
+    return get_length(route) > 0 ? RouteGetClosestPoint(route, location).point
+                                 : RouteGetPointAt(route, 0).point;
 }
 
 static mat4 follow_rail(const Pass &pass, const FollowRailConstraint &, Route &route) {

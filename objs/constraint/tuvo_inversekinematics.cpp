@@ -189,7 +189,7 @@ static void place_bone(const ChainLink &joint, const Constraint &constraint, con
     bool is_end = bone == constraint.bone;
     mat4 pose = bone->pose_matrix; // where its parent has taken it
     // Links that turn take along what hangs from them, and keep their lengths while the chain is faded in.
-    if (!settings.joint_rotations && (!is_end || settings.stretch_node)) pose.r3 = joint.pose.r3;
+    if (is_end ? settings.stretch_node : !settings.joint_rotations) pose.r3 = joint.pose.r3;
     if (is_end && settings.rotate_node && settings.align_node) {
         pose = mat4_set_quat(pose, mat3_to_quat(mat4_get_axes(target)));
     } else if (!is_end || settings.rotate_node) {

@@ -89,30 +89,39 @@ void TransformFollow(Transform *transform, const mat4 &matrix, bool is_quaternio
     transform->location = mat4_get_loc(matrix);
     if (rows == mat3_scale(axes, scale.x, scale.y, scale.z)) return; // these make it already
     scale = mat3_get_scl(rows);
-    mat3 wanted = mat3_scale(rows, scale.x, scale.y, scale.z);
-    // Blending takes thousands of matrices apart, which hardly ever are sheared. The last bits, in which this
-    // differs, are enough to turn Euler angles of half a turn over.
-    axes = is_quaternion && mat3_has_right_angles(wanted) ? mat3_normalize(wanted) : fit_axes(axes, wanted);
+    axes = fit_axes(axes, mat3_scale(rows, scale.x, scale.y, scale.z));
     rotation = is_quaternion ? QuatToVec4(mat3_to_quat_near(axes, Vec4ToQuat(rotation)))
                              : Vec3ToVec4(get_angles(axes, Vec4ToVec3(rotation)), 0);
 }
 
-static Transform take_apart(const mat4 &matrix) {
-    static constexpr vec4 kNoTurn = {0, 0, 0, 1};
-    Transform parts = {
-        .rotation = kNoTurn, .basis_matrix = matrix, .turn = {kNoTurn, true}, .axes = mat3_identity()};
-    TransformDecompose(&parts, true);
-    return parts;
+// The nearest rotation to a matrix. What has no extent is turned as the other one. Blending takes thousands
+// apart, which hardly ever are sheared.
+static mat3 get_turn(mat3 rows, const mat3 *other) {
+    vec3 scale = mat3_get_scl(rows);
+    rows = mat3_scale(rows, scale.x, scale.y, scale.z);
+    if (mat3_has_right_angles(rows)) return mat3_normalize(rows);
+    return fit_axes(other ? get_turn(*other, nullptr) : mat3_identity(), rows);
 }
 
+// A matrix as a turn and what happens before it: scale, also mirroring, and shear.
+struct Turned {
+    quat turn;
+    mat3 rest;
+
+    Turned(mat3 rows, mat3 other) : turn(mat3_to_quat(get_turn(rows, &other))) {
+        rest = mat3_mul(mat3_transpose(get_axes(QuatToVec4(turn), true)), rows);
+    }
+};
+
 mat4 TransformBlend(const mat4 &from, const mat4 &to, float weight) {
+    if (weight == 0) return from;
     if (weight == 1) return to;
-    Transform a = take_apart(from), b = take_apart(to);
-    a.location = VecLerp(a.location, b.location, weight);
-    a.rotation = QuatToVec4(quat_blend(Vec4ToQuat(a.rotation), Vec4ToQuat(b.rotation), weight));
-    a.scale = VecLerp(a.scale, b.scale, weight);
-    TransformCompose(&a, true);
-    return a.basis_matrix;
+    mat3 start = mat4_get_mat3(from), goal = mat4_get_mat3(to);
+    Turned a(start, goal), b(goal, start);
+    mat3 axes = get_axes(QuatToVec4(quat_blend(a.turn, b.turn, weight)), true);
+    mat3 rest = {VecLerp(a.rest.r0, b.rest.r0, weight), VecLerp(a.rest.r1, b.rest.r1, weight),
+                 VecLerp(a.rest.r2, b.rest.r2, weight)};
+    return mat3_to_mat4(mat3_mul(axes, rest), VecLerp(from.r3, to.r3, weight));
 }
 
 struct TransformChange {

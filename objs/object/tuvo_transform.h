@@ -28,8 +28,8 @@ void TransformCompose(Transform *transform, bool is_quaternion); // the matrix f
 void TransformDecompose(Transform *transform, bool is_quaternion);
 // The same from a matrix that isn't to be the transform's own.
 void TransformFollow(Transform *transform, const mat4 &matrix, bool is_quaternion);
-// Location, rotation and scale on their way from one matrix to another. Exact enough to be blended further in
-// every frame.
+// On the way from one matrix to another, by the shorter turn; also beyond them. All that is blended goes this
+// way: it keeps mirroring and shear, and arrives, though it may be blended further in every frame.
 mat4 TransformBlend(const mat4 &from, const mat4 &to, float weight);
 
 // Whoever changed one of the three calls this. It calls compose(owner), which makes the matrix and tells whom

@@ -24,6 +24,9 @@ static void write_creation(const Object &object, bool rename, LuaText *text) {
     if (rename || *object.name != *shown.name) LuaTextPrint(text, "obj.name=%q\n", object.name);
 }
 
+// What sequences make and hold isn't written, and texts wouldn't find it.
+static bool is_unwritten(const Object &object) { return object.flags & (kObjectSpawned | kObjectHeld); }
+
 const Object *ObjectGetSavedRoot(const Object &object) {
     static constexpr uint32_t kLeavesAlone = kObjectRemoved | kObjectDetachFirst;
     bool stays = object.root && (object.root->flags & kLeavesAlone) != kLeavesAlone;
@@ -53,10 +56,18 @@ static void write_soundgroup(const Object &object, LuaText *text) {
     LuaTextPrint(text, "if grp then grp:AddSoundSource(obj.data.soundsource) end\n");
 }
 
+// Those that the text makes: they come with the data.
+static const List<Bone, uint16_t> &get_bones(const Object &object, uint32_t save_flags) {
+    static const List<Bone, uint16_t> none;
+    const SkeletalMesh *mesh = save_flags & fData ? ObjectGetData<SkeletalMesh>(&object) : nullptr;
+    return mesh ? mesh->bones : none;
+}
+
 // The bodies stand where the bones are in the world, so the object has to be there first.
-static void write_bone_physics(const SkeletalMesh &mesh, LuaText *text) {
+static void write_physics(const Object &object, uint32_t save_flags, LuaText *text) {
+    if (object.physicobject) PhysicObjectWriteLua(object.physicobject, "obj", text);
     bool has_any = false;
-    for (const Bone *bone : mesh.bones) {
+    for (const Bone *bone : get_bones(object, save_flags)) {
         if (!bone->physicobject) continue;
         if (!std::exchange(has_any, true)) {
             LuaTextLocal(text, "msh", "obj.data.skeletalmesh");
@@ -67,8 +78,8 @@ static void write_bone_physics(const SkeletalMesh &mesh, LuaText *text) {
     }
 }
 
-static void write_bone_constraints(const SkeletalMesh &mesh, LuaText *text) {
-    for (const Bone *bone : mesh.bones) {
+static void write_bone_constraints(const Object &object, uint32_t save_flags, LuaText *text) {
+    for (const Bone *bone : get_bones(object, save_flags)) {
         if (!bone->constraints.count) continue;
         LuaTextLocal(text, "msh", "obj.data.skeletalmesh");
         LuaTextLocal(text, "bon", "msh:GetBoneAt(%d)", bone->index);
@@ -76,24 +87,11 @@ static void write_bone_constraints(const SkeletalMesh &mesh, LuaText *text) {
     }
 }
 
-static void write_physics(const Object &object, uint32_t save_flags, LuaText *text) {
-    if (object.physicobject) PhysicObjectWriteLua(object.physicobject, "obj", text);
-    if (const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(&object); mesh && save_flags & fData)
-        write_bone_physics(*mesh, text);
-}
-
 static void write_sensors(const Object &object, LuaText *text) {
     for (const Sensor *sensor : object.sensors) {
         LuaTextAdd(text, "sen", "obj:AddSensor", *sensor);
         ScriptSave(text, "sen", sensor);
     }
-}
-
-// Parts that can't be without others: bones come with the skeleton, and what ties bodies with them.
-static uint32_t get_whole(uint32_t save_flags) {
-    if (!(save_flags & fData)) save_flags &= ~uint32_t(fBoneConstraints);
-    if (!(save_flags & fPhysicsData)) save_flags &= ~uint32_t(fPhysicsConstraints);
-    return save_flags;
 }
 
 static void write_one(const Object &object, uint32_t save_flags, LuaText *text) {
@@ -106,7 +104,7 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
     if (save_flags & fData && save_flags & fSoundGroup) write_soundgroup(object, text);
     if (save_flags & fHandler) HandlerWriteLuaOf(object.handler, "obj", text);
     const Object *root = save_flags & fRoot ? ObjectGetSavedRoot(object) : nullptr;
-    if (root && root->flags & (kObjectSpawned | kObjectHeld)) root = nullptr; // the text wouldn't find it
+    if (root && is_unwritten(*root)) root = nullptr;
     if (root) write_attachment(*root, object.root_bone, text);
     const mat4 &place = root == object.root ? object.transform.basis_matrix : object.model_matrix;
     LuaTextMembers(text, "obj", {{"basis_matrix", place}});
@@ -116,14 +114,13 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
     if (save_flags & fAnimations) AnimationWriteLua(object.animation, "obj", text);
     if (save_flags & fObjectGroup) write_group(object, text);
     if (save_flags & fConstraints) ConstraintsWriteLua(object.constraints, "obj", text);
-    const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(&object);
-    if (mesh && save_flags & fBoneConstraints) write_bone_constraints(*mesh, text);
+    if (save_flags & fBoneConstraints) write_bone_constraints(object, save_flags, text);
     if (save_flags & fSensors) write_sensors(object, text);
     if (AppGetListener() == &object) LuaTextPrint(text, "App.listener.object=obj\n");
 }
 
 template <class Visit> static void visit_written(const Object &object, uint32_t save_flags, Visit visit) {
-    if (object.flags & (kObjectSpawned | kObjectHeld)) return;
+    if (is_unwritten(object)) return;
     if (!(save_flags & fStreamed) && ObjectIsStreamed(object)) return;
     visit(object);
     if (!(save_flags & fAttachments)) return;
@@ -132,21 +129,20 @@ template <class Visit> static void visit_written(const Object &object, uint32_t 
     }
 }
 
+static void write_ties(const Object &object, uint32_t save_flags, LuaText *text) {
+    PhysicObjectWriteTies(object.physicobject, text);
+    for (const Bone *bone : get_bones(object, save_flags)) PhysicObjectWriteTies(bone->physicobject, text);
+}
+
+void ObjectWriteTies(const Object &object, LuaText *text) { write_ties(object, fData, text); }
+
 void ObjectWriteLua(const Object &object, uint32_t save_flags, LuaText *text) {
-    save_flags = get_whole(save_flags);
     visit_written(object, save_flags, [&](const Object &each) {
         LuaTextItem(text);
         write_one(each, save_flags, text);
     });
-    if (!(save_flags & fPhysicsConstraints)) return;
-    visit_written(object, save_flags, [&](const Object &each) { ObjectWriteTies(each, text); });
-}
-
-void ObjectWriteTies(const Object &object, LuaText *text) {
-    PhysicObjectWriteTies(object.physicobject, text);
-    const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(&object);
-    for (size_t i = 0; mesh && i < mesh->bones.count; ++i)
-        PhysicObjectWriteTies(mesh->bones[i]->physicobject, text);
+    if (!(save_flags & fPhysicsConstraints) || !(save_flags & fPhysicsData)) return;
+    visit_written(object, save_flags, [&](const Object &each) { write_ties(each, save_flags, text); });
 }
 
 // The chunk's own environment adds "scn" to the globals.
@@ -222,5 +218,9 @@ static std::string write_copy(const Object &object, uint32_t save_flags) {
 
 Object *ObjectDuplicate(const Object &object, uint32_t save_flags) {
     ProfilerZone zone("ObjectDuplicate");
-    return ObjectCopyLua(object.scene, write_copy(object, save_flags));
+    RefHold hold;
+    Object *copy = ObjectCopyLua(object.scene, write_copy(object, save_flags));
+    if (copy && save_flags & fRoot && object.root && is_unwritten(*object.root))
+        ObjectAttach(copy, object.root, object.root_bone);
+    return copy;
 }
