@@ -58,7 +58,7 @@ TEST_F(PhysicsTest, WhoRestsNoticesWhatChanges) {
 
     WorldSetGravity(app_world, {0, 0, -1});
     table->physicobject->collisionlayer_mask = 2;
-    WorldRefresh(table->physicobject);
+    WorldNoteChange(table->physicobject);
     step(1);
     for (Object *box : boxes) {
         EXPECT_LT(height(box), 0.8f);

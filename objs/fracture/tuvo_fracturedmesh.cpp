@@ -253,14 +253,6 @@ static bool has_left(const Shard &shard) {
     return VecDistance(place, start) > 0.01f * shard.bounds.radius;
 }
 
-static void note_breaks(const FracturedMesh &mesh) {
-    for (const Shard *shard : mesh.shards) {
-        if (!shard->physicobject) continue;
-        for (RigidConstraint *constraint : shard->physicobject->rigidbody->constraints)
-            RigidConstraintNoteBreak(constraint);
-    }
-}
-
 static bool breaks(const FracturedMesh &mesh) {
     auto left = [](const Shard *shard) { return has_left(*shard); };
     return std::any_of(mesh.shards.begin(), mesh.shards.end(), left);
@@ -325,10 +317,7 @@ void FracturedMeshUpdateBounds(FracturedMesh *mesh, Object *object) {
     ProfilerZone zone("FracturedMeshUpdateBounds");
     if (!is_loading && app_world && !mesh->is_glued && mesh->shards.count) glue(mesh);
     bool has_one_moved = std::exchange(mesh->has_one_moved, false);
-    if (has_one_moved) {
-        note_breaks(*mesh);
-        if (!mesh->fractured) mesh->fractured = breaks(*mesh);
-    }
+    if (has_one_moved && !mesh->fractured) mesh->fractured = breaks(*mesh);
     if (!mesh->fractured) {
         if (ObjectHasMoved(*object)) move_whole(mesh);
         return MeshUpdateBounds(get_shell(*mesh), object);

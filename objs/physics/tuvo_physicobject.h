@@ -56,6 +56,7 @@ struct PhysicObject {
     btCompoundShape *compound_shape = nullptr; // of all colliders
     vec3 scale = {1, 1, 1};                    // negative when mirrored
 
+    uint32_t changed_in = 0; // the World's pass in which sleepers notice it, of what stands still
     int32_t part_index = -1; // of a bone or a shard
     void *part = nullptr;    // the part itself
     uint32_t flags = 0;
@@ -104,7 +105,7 @@ RigidBody *PhysicObjectAddRigidBody(PhysicObject *physicobject);
 
 void PhysicObjectBuild(PhysicObject *physicobject);
 void PhysicObjectUpdateDynamicColliders(PhysicObject *physicobject); // after its owner's bounds
-void physicobject_choose_shape(PhysicObject *physicobject); // after a change among the colliders' shapes
+void physicobject_reshape(PhysicObject *physicobject); // after a change among the colliders' shapes
 
 // Places the body; with initial, it returns there when it is reset.
 void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, bool initial);

@@ -3,9 +3,9 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/base/tuvo_scope.h"
-#include "objs/base/tuvo_utils.h"
 #include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_rigidconstraint.h"
+#include "objs/physics/tuvo_softshape.h"
 #include "objs/physics/tuvo_worldray.h"
 #include "objs/physics/tuvo_worldsettings.h"
 
@@ -47,8 +47,9 @@ static void empty(World *world) {
     DynamicsWorld &dynamics = world->bullet->dynamics;
     const btCollisionObjectArray &objects = dynamics.getCollisionObjectArray();
     while (dynamics.getNumConstraints()) {
-        WorldRemoveRigidConstraint(
-            world, static_cast<RigidConstraint *>(dynamics.getConstraint(0)->getUserConstraintPtr()));
+        auto *constraint = static_cast<RigidConstraint *>(dynamics.getConstraint(0)->getUserConstraintPtr());
+        constraint->is_in_world = false;
+        world_lift_constraint(constraint);
     }
     while (objects.size()) {
         WorldRemovePhysicObject(world,
@@ -102,10 +103,16 @@ bool WorldRemovePhysicObject(World *world, PhysicObject *physicobject) {
     if (!WorldHasPhysicObject(physicobject)) return true;
     PhysicObjectTell(physicobject, PhysicNews::kLeaving);
     DynamicsWorld &dynamics = world->bullet->dynamics;
-    dynamics.wake_neighbours(physicobject->collision_object);
+    SoftShapesWake(physicobject->collision_object);
     dynamics.forget(physicobject->collision_object);
     dynamics.removeCollisionObject(physicobject->collision_object);
     return true;
+}
+
+// What moves wakes whom it touches by itself.
+static void tell_sleepers(PhysicObject *physicobject) {
+    if (physicobject->collision_object->isStaticOrKinematicObject())
+        physicobject->changed_in = app_world->bullet->dynamics.meetings.pass;
 }
 
 WorldAbsence::WorldAbsence(PhysicObject *absent)
@@ -114,18 +121,24 @@ WorldAbsence::WorldAbsence(PhysicObject *absent)
 }
 
 WorldAbsence::~WorldAbsence() {
-    if (physicobject) WorldAddPhysicObject(app_world, physicobject);
+    if (!physicobject) return;
+    WorldAddPhysicObject(app_world, physicobject);
+    tell_sleepers(physicobject);
 }
 
-void WorldRefresh(PhysicObject *physicobject) {
+void WorldNoteChange(PhysicObject *physicobject, bool keeps_contacts) {
     if (!app_world || !WorldHasPhysicObject(physicobject)) return;
     DynamicsWorld &dynamics = app_world->bullet->dynamics;
     btCollisionObject *object = physicobject->collision_object;
-    dynamics.wake_neighbours(object);
+    SoftShapesWake(object);
+    if (!keeps_contacts) {
+        object->getBroadphaseHandle()->m_collisionFilterGroup = broad_mask(*physicobject);
+        object->getBroadphaseHandle()->m_collisionFilterMask = broad_filter(*physicobject);
+        dynamics.refreshBroadphaseProxy(object);
+    }
+    dynamics.updateSingleAabb(object);
     object->activate();
-    object->getBroadphaseHandle()->m_collisionFilterGroup = broad_mask(*physicobject);
-    object->getBroadphaseHandle()->m_collisionFilterMask = broad_filter(*physicobject);
-    dynamics.refreshBroadphaseProxy(object);
+    tell_sleepers(physicobject);
 }
 
 void world_forget_shape(const btCollisionShape *shape) {
@@ -148,11 +161,19 @@ static bool is_whole(const RigidConstraint &constraint) {
 }
 
 void world_place_constraint(RigidConstraint *constraint) {
-    if (!constraint->is_in_world || constraint->is_simulated || !is_whole(*constraint)) return;
-    constraint->is_simulated = true;
+    if (!constraint->is_in_world || !is_whole(*constraint)) return;
+    btTypedConstraint *built = constraint->constraint;
     BulletWorld *bullet = app_world->bullet;
-    bullet->dynamics.addConstraint(constraint->constraint, !constraint->collision_between_bodies);
-    if (!constraint->collision_between_bodies) clean_pair(bullet, *constraint->constraint);
+    if (!std::exchange(constraint->is_simulated, true)) bullet->dynamics.addConstraint(built);
+    constraint->holds = built->isEnabled();
+    if (constraint->collision_between_bodies || !constraint->holds) {
+        built->getRigidBodyA().removeConstraintRef(built);
+        built->getRigidBodyB().removeConstraintRef(built);
+    } else {
+        built->getRigidBodyA().addConstraintRef(built);
+        built->getRigidBodyB().addConstraintRef(built);
+        clean_pair(bullet, *built);
+    }
 }
 
 void world_lift_constraint(RigidConstraint *constraint) {
@@ -170,6 +191,7 @@ bool WorldAddRigidConstraint(World *, RigidConstraint *constraint) {
 bool WorldRemoveRigidConstraint(World *, RigidConstraint *constraint) {
     if (!constraint || !constraint->constraint) return false;
     constraint->is_in_world = false;
+    if (constraint->is_simulated) RigidConstraintWake(constraint);
     world_lift_constraint(constraint);
     return true;
 }
@@ -189,7 +211,7 @@ void WorldUpdate(World *world) {
     float step = world->fps ? 1.0f / world->fps : 0.016666f;
     int most = world->sub_steps ? world->sub_steps : INT_MAX;
     DynamicsWorld &dynamics = world->bullet->dynamics;
-    dynamics.update = {utils_microseconds(), 0, world->sub_steps != 0};
+    dynamics.update = {world_watch(), world->sub_steps ? INFINITY : 0}; // who sets a number gets it
     dynamics.stepSimulation(now - std::exchange(world->clock, now), most, step);
 }
 

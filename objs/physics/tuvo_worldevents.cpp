@@ -67,6 +67,14 @@ static bool hears_strikes(const PhysicObject &physicobject) {
            PhysicObjectIsStatic(&physicobject);
 }
 
+void world_touch(btBroadphasePair *pair, btCollisionDispatcher *dispatcher, const btDispatcherInfo &info) {
+    const auto *object = static_cast<const btCollisionObject *>(pair->m_pProxy0->m_clientObject);
+    int state = object->getActivationState();
+    object->forceActivationState(ACTIVE_TAG); // Bullet only looks at what is awake
+    btCollisionDispatcher::defaultNearCallback(*pair, *dispatcher, info);
+    object->forceActivationState(state);
+}
+
 static bool touch_now(const btBroadphasePair &pair) {
     btManifoldArray manifolds;
     if (pair.m_algorithm) pair.m_algorithm->getAllContactManifolds(manifolds);
@@ -97,6 +105,8 @@ static void note_strike(const btBroadphasePair &pair, PhysicObject *a, PhysicObj
     current->noted.push_back(meeting);
 }
 
+static bool has_changed(const PhysicObject &physicobject) { return physicobject.changed_in == current->pass; }
+
 static void meet(btBroadphasePair &pair, btCollisionDispatcher &dispatcher, const btDispatcherInfo &info) {
     const auto *object0 = static_cast<const btCollisionObject *>(pair.m_pProxy0->m_clientObject);
     const auto *object1 = static_cast<const btCollisionObject *>(pair.m_pProxy1->m_clientObject);
@@ -108,10 +118,20 @@ static void meet(btBroadphasePair &pair, btCollisionDispatcher &dispatcher, cons
     note(current, kOnOverlap, a, b);
     const btSoftBody *soft = a->bullet_softbody ? a->bullet_softbody : b->bullet_softbody;
     int known = soft ? soft->m_rcontacts.size() : 0;
-    if (soft || !rests(*object0) || !rests(*object1)) {
-        btCollisionDispatcher::defaultNearCallback(pair, dispatcher, info);
+    bool is_news = has_changed(*a) || has_changed(*b), touched = is_news && touch_now(pair);
+    bool both_rest = rests(*object0) && rests(*object1);
+    if (soft || !both_rest || is_news || current->with_sleepers) {
+        if (both_rest && (is_news || current->with_sleepers)) {
+            world_touch(&pair, &dispatcher, info);
+        } else {
+            btCollisionDispatcher::defaultNearCallback(pair, dispatcher, info);
+        }
         if (RigidConstraintsGlue(*a, *b)) ease_contacts(pair);
         note_strike(pair, a, b);
+    }
+    if (is_news && (touched || touch_now(pair) || (soft && soft->m_rcontacts.size() > known))) {
+        object0->activate();
+        object1->activate();
     }
     if (soft) note_soft_contacts(*soft, known, a, b);
     if (WorldContact *contact = note(current, kOnCollide, a, b)) {
