@@ -4,7 +4,6 @@
 #include "objs/base/tuvo_run.h"
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_objectupdate.h"
-#include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_collider.h"
 #include "objs/physics/tuvo_rigidbody.h"
 #include "objs/physics/tuvo_world.h"
@@ -12,7 +11,6 @@
 
 struct PhysicsTest : ObjectTest {
     PhysicsTest() {
-        world_watch = [] { return uint32_t(0); }; // a busy machine leaves out no steps
         app_run.stats.app_time = 0;
         WorldNew();
     }

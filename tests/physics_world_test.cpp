@@ -1,8 +1,16 @@
+#include "objs/base/tuvo_scope.h"
 #include "objs/object/tuvo_objecttext.h"
+#include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_worldevents.h"
 #include "objs/physics/tuvo_worldray.h"
 #include "objs/physics/tuvo_worldsettings.h"
 #include "tests/physics_fixture.h"
+
+// However busy the machine is, no test lets go of time.
+static const bool has_time = [] {
+    world_watch = [] { return uint32_t(0); };
+    return true;
+}();
 
 static float height(const Object *object) { return object->model_matrix.r3.z; }
 
@@ -312,7 +320,8 @@ TEST_F(PhysicsTest, AWorldCatchesUpOnNothingButNewTime) {
 
 TEST_F(PhysicsTest, WhatTakesTooLongGoesSlower) {
     static uint32_t now;
-    world_watch = [] { return now += 40'000; }; // for a step of 20 ms
+    Holding watch(
+        &world_watch, +[] { return now += 40'000; }); // for a step of 20 ms
     Object *box = add_box("box", {0, 0, 0}, {1, 1, 1}, 1);
     app_world->fps = 50;
     auto fall = [&](float seconds) { // for how long it does

@@ -218,7 +218,7 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
     }
     // Between the two lies the velocity of a kinematic body.
     object->setInterpolationWorldTransform(app_world && app_world->continuous ? from : to);
-    WorldNoteChange(physicobject, !initial);
+    WorldNoteChange(physicobject, !initial); // who is put somewhere to sleep there mustn't wake later
     physicobject->place = place;
     physicobject->has_moved = false;
     if (physicobject->has_one_moved) *physicobject->has_one_moved = true;

@@ -107,6 +107,23 @@ static void note_strike(const btBroadphasePair &pair, PhysicObject *a, PhysicObj
 
 static bool has_changed(const PhysicObject &physicobject) { return physicobject.changed_in == current->pass; }
 
+// False when they rest as they did.
+static bool look_for_contacts(btBroadphasePair *pair, btCollisionDispatcher *dispatcher,
+                              const btDispatcherInfo &info, bool is_news) {
+    const auto *object0 = static_cast<const btCollisionObject *>(pair->m_pProxy0->m_clientObject);
+    const auto *object1 = static_cast<const btCollisionObject *>(pair->m_pProxy1->m_clientObject);
+    if (!rests(*object0) || !rests(*object1)) {
+        btCollisionDispatcher::defaultNearCallback(*pair, *dispatcher, info);
+    } else if (is_news || current->with_sleepers) {
+        world_touch(pair, dispatcher, info);
+    } else if (btSoftBody::upcast(object0) || btSoftBody::upcast(object1)) {
+        btCollisionDispatcher::defaultNearCallback(*pair, *dispatcher, info);
+    } else {
+        return false;
+    }
+    return true;
+}
+
 static void meet(btBroadphasePair &pair, btCollisionDispatcher &dispatcher, const btDispatcherInfo &info) {
     const auto *object0 = static_cast<const btCollisionObject *>(pair.m_pProxy0->m_clientObject);
     const auto *object1 = static_cast<const btCollisionObject *>(pair.m_pProxy1->m_clientObject);
@@ -119,16 +136,11 @@ static void meet(btBroadphasePair &pair, btCollisionDispatcher &dispatcher, cons
     const btSoftBody *soft = a->bullet_softbody ? a->bullet_softbody : b->bullet_softbody;
     int known = soft ? soft->m_rcontacts.size() : 0;
     bool is_news = has_changed(*a) || has_changed(*b), touched = is_news && touch_now(pair);
-    bool both_rest = rests(*object0) && rests(*object1);
-    if (soft || !both_rest || is_news || current->with_sleepers) {
-        if (both_rest && (is_news || current->with_sleepers)) {
-            world_touch(&pair, &dispatcher, info);
-        } else {
-            btCollisionDispatcher::defaultNearCallback(pair, dispatcher, info);
-        }
+    if (look_for_contacts(&pair, &dispatcher, info, is_news)) {
         if (RigidConstraintsGlue(*a, *b)) ease_contacts(pair);
         note_strike(pair, a, b);
     }
+    // What stands still wakes nobody by itself.
     if (is_news && (touched || touch_now(pair) || (soft && soft->m_rcontacts.size() > known))) {
         object0->activate();
         object1->activate();
