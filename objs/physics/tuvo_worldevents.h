@@ -33,8 +33,8 @@ struct WorldMeetings {
 
 void WorldListen(btCollisionDispatcher *dispatcher, WorldMeetings *meetings);
 void WorldTellMeetings(WorldMeetings *meetings);
-void world_touch(btBroadphasePair *pair, btCollisionDispatcher *dispatcher,
-                 const btDispatcherInfo &info); // though both sleep
+// Looks for the contacts of two that may both sleep.
+void world_touch(btBroadphasePair *pair, btCollisionDispatcher *dispatcher, const btDispatcherInfo &info);
 
 // Of a PhysicObject's touching points, the latest pair's first. -1 while physics is off.
 int32_t PhysicObjectGetContactCount(const PhysicObject *physicobject);
