@@ -111,6 +111,24 @@ TEST_F(FracturedMeshTest, AWallIsOneThingUntilABrickLeavesIt) {
     EXPECT_EQ(draw(), "..../.rr./.rr./....");
 }
 
+// The hulls of bricks have margins, with which they lie in each other.
+TEST_F(FracturedMeshTest, BricksDontBurstApart) {
+    run("wrl.gravity = Vec3:Set(0, 0, 0)");
+    for (const char *glue :
+         {"", "for k = 0, 7 do wall:GetShardAt(k).physicobject.rigidbody:RemoveConstraint(nil) end",
+          "wall.config.shard_to_shard_constraint_type = 0 wall:ClearShards()"}) {
+        run(std::string("wall.config.shard_margin = 0.04 wall:ClearShards()"));
+        step();
+        run(glue);
+        step();
+        run("for i = 0, 7 do wall:GetShardAt(i).physicobject.rigidbody:Activate(true) end");
+        step(30);
+        EXPECT_TRUE(wall()->fractured) << glue;
+        EXPECT_NEAR(wall()->shards[7]->model_matrix.r3.y, 0.2f, 1e-3f) << glue;
+        EXPECT_NEAR(wall()->shards[7]->model_matrix.r3.x, 0.375f, 1e-3f) << glue;
+    }
+}
+
 TEST_F(FracturedMeshTest, GlueEndsWithEitherBody) {
     Object *core = add_box("core@31", {0.6f, -0.2f, 0}, 0.1f, 1); // beside the lowest brick on the right
     run("wall.config.core_object = 31 wall.config.shard_to_core_constraint_type = 5");

@@ -29,7 +29,9 @@ struct PhysicOwner {
     mat4 (*get_basis)(const PhysicObject &); // where its own transform has it now
     void (*set_place)(PhysicObject *, bool has_moved); // to the body's
     // Null, or called when something struck the body while it stood still.
-    void (*hear_strike)(PhysicObject *struck, const PhysicObject &by) = nullptr;
+    void (*hear_strike)(PhysicObject *struck) = nullptr;
+    // Null, or whether the body and the other one are parts of what was whole: these don't strike each other.
+    bool (*was_one_with)(const PhysicObject &part, const PhysicObject &other) = nullptr;
 };
 enum PhysicOwnerKind : uint8_t { kOwnerObject, kOwnerBone, kOwnerShard, kPhysicOwnerCount };
 extern const PhysicOwner physic_owners[kPhysicOwnerCount];

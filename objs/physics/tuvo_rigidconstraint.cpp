@@ -162,18 +162,6 @@ void RigidConstraintHear(RigidConstraint *constraint, PhysicNews news) {
     }
 }
 
-bool RigidConstraintsGlue(const PhysicObject &a, const PhysicObject &b) {
-    if (a.owner != kOwnerShard && b.owner != kOwnerShard) return false;
-    auto is_glued = [](const PhysicObject &first, const PhysicObject &second) {
-        if (!first.rigidbody) return false;
-        const auto &constraints = first.rigidbody->constraints;
-        return std::any_of(constraints.begin(), constraints.end(), [&](const RigidConstraint *constraint) {
-            return constraint->second.body == &second && constraint->is_glue;
-        });
-    };
-    return is_glued(a, b) || is_glued(b, a);
-}
-
 void RigidConstraintSetName(RigidConstraint *constraint, const char *name) {
     if (!name) *constraint->name = 0;
     ListRename(constraint, name, constraint->rigidbodyA->constraints);

@@ -130,8 +130,6 @@ void RigidConstraintFree(RigidConstraint *constraint); // not out of its body's 
 void RigidConstraintBuild(RigidConstraint *constraint);
 void RigidConstraintHear(RigidConstraint *constraint, PhysicNews news); // of either body
 RigidConstraint *RigidConstraintOf(const PhysicUser &user);             // null when the user is none
-// Whether one holds two pieces together, or did before it broke.
-bool RigidConstraintsGlue(const PhysicObject &a, const PhysicObject &b);
 void RigidConstraintWake(RigidConstraint *constraint); // its bodies: what hangs from it may be asleep
 
 void RigidConstraintSetName(RigidConstraint *constraint,

@@ -84,16 +84,31 @@ static bool touch_now(const btBroadphasePair &pair) {
     return false;
 }
 
-// Pieces that were glued together overlap from the start. They part slowly, or they would burst apart.
-static void ease_contacts(const btBroadphasePair &pair) {
+static bool was_one_with(const PhysicObject &part, const PhysicObject &other) {
+    const PhysicOwner &owner = physic_owners[part.owner];
+    return owner.was_one_with && owner.was_one_with(part, other);
+}
+
+// False for two that never were parts of one thing. In the whole these touched without the margins around
+// their hulls. Where they lie in each other all the same, they part slowly, or they would burst apart.
+static bool ease_contacts(const btBroadphasePair &pair, const PhysicObject &a, const PhysicObject &b) {
+    bool a_was = was_one_with(a, b), b_was = was_one_with(b, a);
+    if (!a_was && !b_was) return false;
+    const btCollisionShape &shape_a = *a.collision_object->getCollisionShape();
+    const btCollisionShape &shape_b = *b.collision_object->getCollisionShape();
+    if (!shape_a.isConvex() || !shape_b.isConvex()) return true; // triangles would pass into each other
+    float margins = (a_was ? shape_a.getMargin() : 0) + (b_was ? shape_b.getMargin() : 0);
     btManifoldArray manifolds;
     if (pair.m_algorithm) pair.m_algorithm->getAllContactManifolds(manifolds);
     for (int i = 0; i < manifolds.size(); ++i) {
         for (int k = 0; k < manifolds[i]->getNumContacts(); ++k) {
             btManifoldPoint *point = &manifolds[i]->getContactPoint(k);
-            if (point->m_distance1 < 0) point->m_distance1 *= 0.1f;
+            point->m_distance1 += margins;
+            point->m_contactPointFlags |= BT_CONTACT_FLAG_HAS_CONTACT_ERP;
+            point->m_contactERP = 0.02f; // others have the World's, which is 0.1 at first
         }
     }
+    return true;
 }
 
 static void note_strike(const btBroadphasePair &pair, PhysicObject *a, PhysicObject *b) {
@@ -137,8 +152,7 @@ static void meet(btBroadphasePair &pair, btCollisionDispatcher &dispatcher, cons
     int known = soft ? soft->m_rcontacts.size() : 0;
     bool is_news = has_changed(*a) || has_changed(*b), touched = is_news && touch_now(pair);
     if (look_for_contacts(&pair, &dispatcher, info, is_news)) {
-        if (RigidConstraintsGlue(*a, *b)) ease_contacts(pair);
-        note_strike(pair, a, b);
+        if (!ease_contacts(pair, *a, *b)) note_strike(pair, a, b);
     }
     // What stands still wakes nobody by itself.
     if (is_news && (touched || touch_now(pair) || (soft && soft->m_rcontacts.size() > known))) {
@@ -211,7 +225,7 @@ void WorldTellMeetings(WorldMeetings *meetings) {
             if (!a || !b) break; // a script has freed one
             if (!meeting.is_heard[side]) continue;
             if (meeting.is_strike) {
-                physic_owners[(side ? b : a)->owner].hear_strike(side ? b : a, side ? *a : *b);
+                physic_owners[(side ? b : a)->owner].hear_strike(side ? b : a);
                 continue;
             }
             Object *object = (side ? b : a)->object;
