@@ -111,6 +111,44 @@ TEST_F(FracturedMeshTest, AWallIsOneThingUntilABrickLeavesIt) {
     EXPECT_EQ(draw(), "..../.rr./.rr./....");
 }
 
+TEST_F(FracturedMeshTest, AWholeWallTakesItsBricksAlong) {
+    // A script that moves it and breaks it at once wants it to break where it is then.
+    for (const char *code : {"move() wake()", "wake() move()", "move() grow() wake()"}) {
+        run("wall:ClearShards() wall.object.location = Vec3:Set(0, 0, 0) wall.object.scale = Vec3:Set(1, 1, 1)");
+        step(5);
+        ASSERT_FALSE(wall()->fractured) << code;
+        run(R"(
+            function move() wall.object.location = Vec3:Set(5, 0, 0) end
+            function grow() wall.object.scale = Vec3:Set(2, 2, 2) end
+            function wake() wall:GetShardAt(0).physicobject.rigidbody:Activate(true) end)");
+        run(code);
+        step(3);
+        EXPECT_TRUE(wall()->fractured) << code;
+        EXPECT_NEAR(wall()->object->bounds.center.x, 5, 0.01f) << code;
+        EXPECT_EQ(count_glue(), 16) << code;
+    }
+}
+
+TEST_F(FracturedMeshTest, ItsBricksFollowItsSize) {
+    step();
+    float mass = body(wall()->shards[0])->mass;
+    struct {
+        const char *scale;
+        float factor;
+    } cases[] = {{"2, 2, 2", 4}, {"-1, 1, 1", 1}, {"3, 3, 3", 9}, {"0, 0, 0", 0}, {"1, 1, 1", 1}};
+    for (auto [scale, factor] : cases) {
+        run(std::string("wall.object.scale = Vec3:Set(") + scale + ")");
+        SceneUpdate(scene); // and they are glued at once, or a growing one would never be
+        EXPECT_NEAR(body(wall()->shards[0])->mass, mass * factor, 1e-5f) << scale;
+        EXPECT_EQ(count_glue(), factor ? 16 : 0) << scale;
+        step(5);
+        EXPECT_FALSE(wall()->fractured) << scale;
+    }
+    add_box("ball@31", {0.375f, 0.7f, 0}, 0.1f, 1);
+    step(20);
+    EXPECT_TRUE(wall()->fractured);
+}
+
 // The hulls of bricks have margins, with which they lie in each other.
 TEST_F(FracturedMeshTest, BricksDontBurstApart) {
     run("wrl.gravity = Vec3:Set(0, 0, 0)");

@@ -9,7 +9,6 @@
 #include "objs/physics/tuvo_rigidkind.h"
 #include "objs/physics/tuvo_world.h"
 
-#include <algorithm>
 #include <btBulletDynamicsCommon.h>
 
 static const RigidKind &kind_of(const RigidConstraint &constraint) {
