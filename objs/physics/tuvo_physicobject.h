@@ -48,7 +48,7 @@ struct PhysicObject {
     bool has_moved = false;   // by the simulation, since the owner got its place
     bool has_strayed = false; // likewise, since it was placed
     bool has_work = false;    // more for updates than to keep the owner there; see physicobject_note_work
-    uint32_t changed_in = 0;  // the World's pass in which sleepers notice it, of what stands still
+    uint32_t changed_in = 0;  // the World's pass in which sleepers notice it
     // Two meet if the mask of each shares a bit with the other's filter.
     int32_t collisionlayer_mask = 0, collisionlayer_filter = 0;
     bool *has_one_moved = nullptr; // of its owner's many, which needn't look at each of them; or null

@@ -109,10 +109,8 @@ bool WorldRemovePhysicObject(World *world, PhysicObject *physicobject) {
     return true;
 }
 
-// What moves wakes whom it touches by itself.
 static void tell_sleepers(PhysicObject *physicobject) {
-    if (physicobject->collision_object->isStaticOrKinematicObject())
-        physicobject->changed_in = app_world->bullet->dynamics.meetings.pass;
+    physicobject->changed_in = app_world->bullet->dynamics.meetings.pass;
 }
 
 WorldAbsence::WorldAbsence(PhysicObject *absent)

@@ -120,7 +120,11 @@ static void note_strike(const btBroadphasePair &pair, PhysicObject *a, PhysicObj
     current->noted.push_back(meeting);
 }
 
-static bool has_changed(const PhysicObject &physicobject) { return physicobject.changed_in == current->pass; }
+// What moves wakes whom it touches by itself. Who has gone along with what stands still sleeps on.
+static bool is_news(const PhysicObject &changed, const PhysicObject &other) {
+    return changed.changed_in == current->pass && other.changed_in != current->pass &&
+           changed.collision_object->isStaticOrKinematicObject();
+}
 
 // False when they rest as they did.
 static bool look_for_contacts(btBroadphasePair *pair, btCollisionDispatcher *dispatcher,
@@ -150,12 +154,12 @@ static void meet(btBroadphasePair &pair, btCollisionDispatcher &dispatcher, cons
     note(current, kOnOverlap, a, b);
     const btSoftBody *soft = a->bullet_softbody ? a->bullet_softbody : b->bullet_softbody;
     int known = soft ? soft->m_rcontacts.size() : 0;
-    bool is_news = has_changed(*a) || has_changed(*b), touched = is_news && touch_now(pair);
-    if (look_for_contacts(&pair, &dispatcher, info, is_news)) {
+    bool has_news = is_news(*a, *b) || is_news(*b, *a), touched = has_news && touch_now(pair);
+    if (look_for_contacts(&pair, &dispatcher, info, has_news)) {
         if (!ease_contacts(pair, *a, *b)) note_strike(pair, a, b);
     }
     // What stands still wakes nobody by itself.
-    if (is_news && (touched || touch_now(pair) || (soft && soft->m_rcontacts.size() > known))) {
+    if (has_news && (touched || touch_now(pair) || (soft && soft->m_rcontacts.size() > known))) {
         object0->activate();
         object1->activate();
     }
