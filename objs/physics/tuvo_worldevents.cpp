@@ -35,7 +35,7 @@ static WorldMeetings *current; // of the pass under way
 
 // For Bullet what never moves is always awake.
 static bool rests(const btCollisionObject &object) {
-    return !object.isActive() || (object.isStaticObject() && !object.isKinematicObject());
+    return !object.isActive() || object.isStaticOrKinematicObject();
 }
 
 // Bullet calls back for rigid shapes only. What a soft body touches is known by the distance to its surface,
