@@ -39,13 +39,22 @@ void ContactDispatcher::clearManifold(btPersistentManifold *contacts) {
     const btCollisionObject *first = contacts->getBody0(), *second = contacts->getBody1();
     if (!is_looking && contacts->getNumContacts() && needsResponse(first, second) &&
         first->checkCollideWith(second)) {
-        first->activate();
-        second->activate();
+        parted.push_back(first);
+        parted.push_back(second);
     }
     btCollisionDispatcher::clearManifold(contacts);
 }
 
 uint32_t (*world_watch)() = utils_microseconds;
+
+// But not those that have been placed anew together with what they slept on.
+void DynamicsWorld::wake_parted() {
+    for (const btCollisionObject *object :
+         std::exchange(static_cast<ContactDispatcher *>(m_dispatcher1)->parted, {})) {
+        if (static_cast<PhysicObject *>(object->getUserPointer())->changed_in != meetings.pass)
+            object->activate();
+    }
+}
 
 // The longer an update takes, the more time the next one has to make up for. One that has taken long, and
 // more than half of the time that it has made up for, lets go of the rest: so the next is shorter.

@@ -12,7 +12,7 @@
 #include <span>
 
 // When the contacts of two bodies end because they have parted, or one of them has left or changed, whoever
-// slept on them wakes.
+// slept on them wakes with the next update.
 struct ContactDispatcher : btCollisionDispatcher {
     using btCollisionDispatcher::btCollisionDispatcher;
 
@@ -21,6 +21,7 @@ struct ContactDispatcher : btCollisionDispatcher {
     void clearManifold(btPersistentManifold *contacts) override;
 
     bool is_looking = false; // for contacts: some of Bullet's algorithms begin each time with none
+    std::vector<const btCollisionObject *> parted;
 };
 
 struct DynamicsWorld : btSoftRigidDynamicsWorld {
@@ -33,6 +34,7 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
 
     void detect_all(); // also between those that sleep
     void look_for_contacts();
+    void wake_parted(); // before an update, which gives gravity only to those that are awake then
     void clear_accumulator() { m_localTime = 0; }
     // Before an object leaves: the contacts that are foreseen for fast bodies, and what soft bodies remember.
     void forget(const btCollisionObject *object);

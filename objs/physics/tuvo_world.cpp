@@ -106,6 +106,7 @@ bool WorldRemovePhysicObject(World *world, PhysicObject *physicobject) {
     SoftShapesWake(physicobject->collision_object);
     dynamics.forget(physicobject->collision_object);
     dynamics.removeCollisionObject(physicobject->collision_object);
+    std::erase(world->bullet->dispatcher.parted, physicobject->collision_object);
     return true;
 }
 
@@ -210,6 +211,7 @@ void WorldUpdate(World *world) {
     int most = world->sub_steps ? world->sub_steps : INT_MAX;
     DynamicsWorld &dynamics = world->bullet->dynamics;
     dynamics.update = {world_watch(), world->sub_steps ? INFINITY : 0}; // who sets a number gets it
+    dynamics.wake_parted();
     dynamics.stepSimulation(now - std::exchange(world->clock, now), most, step);
 }
 
