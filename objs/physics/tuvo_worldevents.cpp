@@ -120,20 +120,22 @@ static void note_strike(const btBroadphasePair &pair, PhysicObject *a, PhysicObj
     current->noted.push_back(meeting);
 }
 
+static bool has_changed(const PhysicObject &physicobject) { return physicobject.changed_in == current->pass; }
+
 // What moves wakes whom it touches by itself. Who has gone along with what stands still sleeps on.
-static bool is_news(const PhysicObject &changed, const PhysicObject &other) {
-    return changed.changed_in == current->pass && other.changed_in != current->pass &&
+static bool wakes(const PhysicObject &changed, const PhysicObject &other) {
+    return has_changed(changed) && !has_changed(other) &&
            changed.collision_object->isStaticOrKinematicObject();
 }
 
 // False when they rest as they did.
 static bool look_for_contacts(btBroadphasePair *pair, btCollisionDispatcher *dispatcher,
-                              const btDispatcherInfo &info, bool is_news) {
+                              const btDispatcherInfo &info, bool is_due) {
     const auto *object0 = static_cast<const btCollisionObject *>(pair->m_pProxy0->m_clientObject);
     const auto *object1 = static_cast<const btCollisionObject *>(pair->m_pProxy1->m_clientObject);
     if (!rests(*object0) || !rests(*object1)) {
         btCollisionDispatcher::defaultNearCallback(*pair, *dispatcher, info);
-    } else if (is_news || current->with_sleepers) {
+    } else if (is_due || current->with_sleepers) {
         world_touch(pair, dispatcher, info);
     } else if (btSoftBody::upcast(object0) || btSoftBody::upcast(object1)) {
         btCollisionDispatcher::defaultNearCallback(*pair, *dispatcher, info);
@@ -154,9 +156,11 @@ static void meet(btBroadphasePair &pair, btCollisionDispatcher &dispatcher, cons
     note(current, kOnOverlap, a, b);
     const btSoftBody *soft = a->bullet_softbody ? a->bullet_softbody : b->bullet_softbody;
     int known = soft ? soft->m_rcontacts.size() : 0;
-    bool has_news = is_news(*a, *b) || is_news(*b, *a), touched = has_news && touch_now(pair);
-    if (look_for_contacts(&pair, &dispatcher, info, has_news)) {
-        if (!ease_contacts(pair, *a, *b)) note_strike(pair, a, b);
+    bool has_news = wakes(*a, *b) || wakes(*b, *a), touched = has_news && touch_now(pair);
+    // What comes to lie there asleep has to know on what.
+    if (look_for_contacts(&pair, &dispatcher, info, has_changed(*a) || has_changed(*b))) {
+        bool may_strike = has_news || !rests(*object0) || !rests(*object1);
+        if (!ease_contacts(pair, *a, *b) && may_strike) note_strike(pair, a, b);
     }
     // What stands still wakes nobody by itself.
     if (has_news && (touched || touch_now(pair) || (soft && soft->m_rcontacts.size() > known))) {
