@@ -129,6 +129,31 @@ TEST_F(FracturedMeshTest, AWholeWallTakesItsBricksAlong) {
     }
 }
 
+TEST_F(FracturedMeshTest, AWholeWallGoesAlongWithWhatItStandsOn) {
+    run(R"(
+        add_wall('top@31').object.location = Vec3:Set(0, 0.8, 0)
+        function move()
+            for uid = 30, 32 do
+                local object = scn:GetObject(uid)
+                local place = object.location
+                object.location = Vec3:Set(place.x + 0.01, place.y + 0.01, 0)
+            end
+        end)");
+    Object *shelf = add_box("shelf@32", {0, -0.505f, 0}, 0.1f, 0);
+    for (bool is_pushed : {false, true}) {
+        if (is_pushed) RigidBodySetKinematic(PhysicObjectAddRigidBody(shelf->physicobject), true);
+        PhysicObjectBuild(shelf->physicobject);
+        for (int i = 0; i < 20; ++i) {
+            run("move()");
+            step();
+        }
+        EXPECT_FALSE(wall()->fractured || wall("top")->fractured) << is_pushed;
+    }
+    run("scn:GetObject(32).location = Vec3:Set(0, -5, 0)");
+    step(20);
+    EXPECT_TRUE(wall()->fractured && wall("top")->fractured);
+}
+
 TEST_F(FracturedMeshTest, ItsBricksFollowItsSize) {
     step();
     float mass = body(wall()->shards[0])->mass;

@@ -63,6 +63,12 @@ void DynamicsWorld::internalSingleStepSimulation(btScalar step) {
     float taken = float(world_watch() - update.start) * 1e-6f;
     if (taken > MathMax(kLong, update.made_up / 2)) return;
     update.made_up += step;
+    // For as long as they are awake, Bullet would wake all that touch them. They do so themselves once they
+    // move.
+    for (int i = 0; i < m_collisionObjects.size(); ++i) {
+        if (m_collisionObjects[i]->isKinematicObject())
+            m_collisionObjects[i]->setActivationState(ISLAND_SLEEPING);
+    }
     btSoftRigidDynamicsWorld::internalSingleStepSimulation(step);
 }
 
