@@ -1,5 +1,5 @@
 // What a frame costs with 2,000 boxes that tumble into a heap, and with 10,000 that lie still, beside a plain
-// loop that steps the same world of Bullet's and copies each transform.
+// loop that steps the same world of Bullet's and copies each transform. Then what moving things adds to it.
 #include "bench/plainworld.h"
 #include "bench/turns.h"
 #include "objs/base/tuvo_run.h"
@@ -58,3 +58,39 @@ static void Boxes(benchmark::State &state) {
     WorldFree();
 }
 BENCHMARK(Boxes)->Args({2000, true})->Args({10000, false})->UseManualTime();
+
+// Bodies that stand still or are pushed go up and down in the air, each frame, above 10,000 sleeping boxes.
+static void Movers(benchmark::State &state) {
+    Scene scene;
+    app_run.stats.app_time = 0;
+    WorldNew()->fps = 60;
+    add_body(&scene, mat4_set_loc(mat4_identity(), {50, 50, -1}), {100, 100, 1}, 0);
+    for (int i = 0; i < 10000; ++i) add_body(&scene, get_place(i, false), {0.5f, 0.5f, 0.5f}, 1);
+    std::vector<Object *> movers;
+    for (int i = 0; i < state.range(0); ++i) {
+        mat4 place = get_place(i, false);
+        place.r3.z += 5;
+        add_body(&scene, place, {0.5f, 0.5f, 0.5f}, float(state.range(1)));
+        movers.push_back(scene.objects[scene.objects.count - 1]);
+        if (state.range(1)) RigidBodySetKinematic(movers.back()->physicobject->rigidbody, true);
+    }
+    for (int i = 0; i < 300; ++i) update(&scene); // until they sleep
+    int frame = 0;
+    for (auto _ : state) {
+        ++frame;
+        for (Object *mover : movers) {
+            mat4 place = mover->transform.basis_matrix;
+            place.r3.z = 5.5f + 0.01f * float(frame % 50);
+            ObjectSetBasis(mover, place);
+        }
+        update(&scene);
+    }
+    while (scene.objects.count) ObjectFree(scene.objects[scene.objects.count - 1]);
+    WorldFree();
+}
+BENCHMARK(Movers)
+    ->ArgNames({"bodies", "pushed"})
+    ->Args({0, 0})
+    ->Args({1, 0})
+    ->Args({2000, 0})
+    ->Args({2000, 1});

@@ -125,6 +125,15 @@ TEST_F(FractureCutTest, PlanesLeaveWhatLiesBetweenThem) {
               "4 5");
 }
 
+TEST_F(FractureCutTest, PlanesThatEndWithinTheShellLeaveItWhole) {
+    run("boxes('wall@9', {{0, 0, 0, 3, 1, 3}}) fra:SetMesh(Lib:GetMesh(9)) fra.fracture_type = 2");
+    EXPECT_EQ(cut("set.planes.distribution = Vec3:Set(0, 1, 0)"), "1 1");
+    EXPECT_THAT(log(), testing::HasSubstr("The fracture \"vase\" stays whole"));
+    size_t length = log().size();
+    EXPECT_EQ(run("set.planes:SetScale(0, Vec2:Set(3.1, 3.1)) result = fra:BuildChunks()"), "2");
+    EXPECT_EQ(log().size(), length);
+}
+
 TEST_F(FractureCutTest, ChipsAndShapesCutAllThatIsThere) {
     EXPECT_EQ(cut("fra.fracture_type = 3"), "4 4"); // they fill the shell
     EXPECT_THAT(volumes(), are({2, 2, 2, 2}));

@@ -111,6 +111,87 @@ TEST_F(FracturedMeshTest, AWallIsOneThingUntilABrickLeavesIt) {
     EXPECT_EQ(draw(), "..../.rr./.rr./....");
 }
 
+TEST_F(FracturedMeshTest, AWholeWallTakesItsBricksAlong) {
+    // A script that moves it and breaks it at once wants it to break where it is then.
+    for (const char *code : {"move() wake()", "wake() move()", "move() grow() wake()"}) {
+        run("wall:ClearShards() wall.object.location = Vec3:Set(0, 0, 0) wall.object.scale = Vec3:Set(1, 1, 1)");
+        step(5);
+        ASSERT_FALSE(wall()->fractured) << code;
+        run(R"(
+            function move() wall.object.location = Vec3:Set(5, 0, 0) end
+            function grow() wall.object.scale = Vec3:Set(2, 2, 2) end
+            function wake() wall:GetShardAt(0).physicobject.rigidbody:Activate(true) end)");
+        run(code);
+        step(3);
+        EXPECT_TRUE(wall()->fractured) << code;
+        EXPECT_NEAR(wall()->object->bounds.center.x, 5, 0.01f) << code;
+        EXPECT_EQ(count_glue(), 16) << code;
+    }
+}
+
+TEST_F(FracturedMeshTest, AWholeWallGoesAlongWithWhatItStandsOn) {
+    run(R"(
+        add_wall('top@31').object.location = Vec3:Set(0, 0.8, 0)
+        function move()
+            for uid = 30, 32 do
+                local object = scn:GetObject(uid)
+                local place = object.location
+                object.location = Vec3:Set(place.x + 0.01, place.y + 0.01, 0)
+            end
+        end)");
+    Object *shelf = add_box("shelf@32", {0, -0.505f, 0}, 0.1f, 0);
+    for (bool is_pushed : {false, true}) {
+        if (is_pushed) RigidBodySetKinematic(PhysicObjectAddRigidBody(shelf->physicobject), true);
+        PhysicObjectBuild(shelf->physicobject);
+        for (int i = 0; i < 20; ++i) {
+            run("move()");
+            step();
+        }
+        EXPECT_FALSE(wall()->fractured || wall("top")->fractured) << is_pushed;
+    }
+    run("scn:GetObject(32).location = Vec3:Set(0, -5, 0)");
+    step(20);
+    EXPECT_TRUE(wall()->fractured && wall("top")->fractured);
+}
+
+TEST_F(FracturedMeshTest, ItsBricksFollowItsSize) {
+    step();
+    float mass = body(wall()->shards[0])->mass;
+    struct {
+        const char *scale;
+        float factor;
+    } cases[] = {{"2, 2, 2", 4}, {"-1, 1, 1", 1}, {"3, 3, 3", 9}, {"0, 0, 0", 0}, {"1, 1, 1", 1}};
+    for (auto [scale, factor] : cases) {
+        run(std::string("wall.object.scale = Vec3:Set(") + scale + ")");
+        SceneUpdate(scene); // and they are glued at once, or a growing one would never be
+        EXPECT_NEAR(body(wall()->shards[0])->mass, mass * factor, 1e-5f) << scale;
+        EXPECT_EQ(count_glue(), factor ? 16 : 0) << scale;
+        step(5);
+        EXPECT_FALSE(wall()->fractured) << scale;
+    }
+    add_box("ball@31", {0.375f, 0.7f, 0}, 0.1f, 1);
+    step(20);
+    EXPECT_TRUE(wall()->fractured);
+}
+
+// The hulls of bricks have margins, with which they lie in each other.
+TEST_F(FracturedMeshTest, BricksDontBurstApart) {
+    run("wrl.gravity = Vec3:Set(0, 0, 0)");
+    for (const char *glue :
+         {"", "for k = 0, 7 do wall:GetShardAt(k).physicobject.rigidbody:RemoveConstraint(nil) end",
+          "wall.config.shard_to_shard_constraint_type = 0 wall:ClearShards()"}) {
+        run(std::string("wall.config.shard_margin = 0.04 wall:ClearShards()"));
+        step();
+        run(glue);
+        step();
+        run("for i = 0, 7 do wall:GetShardAt(i).physicobject.rigidbody:Activate(true) end");
+        step(30);
+        EXPECT_TRUE(wall()->fractured) << glue;
+        EXPECT_NEAR(wall()->shards[7]->model_matrix.r3.y, 0.2f, 1e-3f) << glue;
+        EXPECT_NEAR(wall()->shards[7]->model_matrix.r3.x, 0.375f, 1e-3f) << glue;
+    }
+}
+
 TEST_F(FracturedMeshTest, GlueEndsWithEitherBody) {
     Object *core = add_box("core@31", {0.6f, -0.2f, 0}, 0.1f, 1); // beside the lowest brick on the right
     run("wall.config.core_object = 31 wall.config.shard_to_core_constraint_type = 5");

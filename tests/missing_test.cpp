@@ -19,6 +19,10 @@ struct MissingTest : SceneDrawTest {
             a.object.handler:AddThread('main'):SetScript(walk)
             a.object.handler:GetThread('walk'):SetVariableFloat('speed', 7)
             layer:SetMaterial(tinted)
+            add('ice', 'kPhysicMaterial') PhysicMaterial.New('ice')
+            local floor = a.object:AddPhysics():AddCollider('floor', 5)
+            floor:SetGeometry('square')
+            floor:SetPhysicMaterial(0, Lib:GetPhysicMaterial('ice'))
             scn:AddSubScene() scn:SetSubScene(0, Lib:GetAsset('next', Asset.AssetType.kScene), true))");
         for (const char *name : {"level", "next"}) save(name, AssetType::kScene);
         for (const char *name : {"red", "green", "tinted"}) save(name, AssetType::kMaterial);
@@ -26,6 +30,7 @@ struct MissingTest : SceneDrawTest {
         save("brick", AssetType::kTexture);
         save("square", AssetType::kMesh);
         save("walk", AssetType::kScript);
+        save("ice", AssetType::kPhysicMaterial);
     }
     static void save(const char *name, AssetType type) {
         EXPECT_TRUE(AssetSave(LibFindAsset(name, type))) << name;
@@ -34,6 +39,7 @@ struct MissingTest : SceneDrawTest {
     // The texts of those that name others, once loaded and saved.
     std::string resave() {
         reopen();
+        run("App = {}"); // without a World
         std::string texts;
         for (auto [name, type] :
              {std::pair("level", AssetType::kScene), std::pair("red", AssetType::kMaterial),
@@ -52,7 +58,8 @@ TEST_F(MissingTest, ReferencesOutlastTheAbsenceOfTheirAssets) {
     std::vector<std::string> files;
     for (auto [name, type] : {std::pair("next", AssetType::kScene), std::pair("green", AssetType::kMaterial),
                               std::pair("tint", AssetType::kShader), std::pair("brick", AssetType::kTexture),
-                              std::pair("square", AssetType::kMesh), std::pair("walk", AssetType::kScript)}) {
+                              std::pair("square", AssetType::kMesh), std::pair("walk", AssetType::kScript),
+                              std::pair("ice", AssetType::kPhysicMaterial)}) {
         files.push_back(AssetFileName(*LibFindAsset(name, type)));
     }
     for (const std::string &file : files) {

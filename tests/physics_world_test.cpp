@@ -1,8 +1,16 @@
+#include "objs/base/tuvo_scope.h"
 #include "objs/object/tuvo_objecttext.h"
+#include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_worldevents.h"
 #include "objs/physics/tuvo_worldray.h"
 #include "objs/physics/tuvo_worldsettings.h"
 #include "tests/physics_fixture.h"
+
+// However busy the machine is, no test lets go of time.
+static const bool has_time = [] {
+    world_watch = [] { return uint32_t(0); };
+    return true;
+}();
 
 static float height(const Object *object) { return object->model_matrix.r3.z; }
 
@@ -49,24 +57,75 @@ TEST_F(PhysicsTest, ShapesHaveTheirOwnersScale) {
     }
 }
 
+// Each box sleeps on a table of its own, two metres high, until something happens to that.
 TEST_F(PhysicsTest, WhoRestsNoticesWhatChanges) {
-    add_box("floor", {0, 0, -9}, {20, 20, 1}, 0);
-    Object *table = add_box("table", {0, 0, -1}, {10, 10, 1}, 0);
-    Object *boxes[] = {add_box("a", {0, 0, 1}, {1, 1, 1}, 1), add_box("b", {4, 0, 1}, {1, 1, 1}, 1)};
+    struct {
+        const char *what;
+        void (*change)(Object *table);
+        float rests_at; // the box, then
+    } cases[] = {
+        {"nothing", [](Object *) {}, 3},
+        {"moved away",
+         [](Object *table) {
+             move(table, {0, 50, 1});
+         },
+         1},
+        {"lifted a little",
+         [](Object *table) {
+             move(table, {table->transform.location.x, 0, 1.1f});
+         },
+         3.1f},
+        {"flattened",
+         [](Object *table) {
+             table->transform.scale.z = 0.5f;
+             ObjectUpdateBasis(table);
+         },
+         2.5f},
+        {"smaller",
+         [](Object *table) {
+             Collider *collider = table->physicobject->colliders[0];
+             collider->data.box.size.z = 0.5f;
+             ColliderUpdate(collider);
+         },
+         2.5f},
+        {"without its collider",
+         [](Object *table) { PhysicObjectRemoveCollider(table->physicobject, nullptr, true); }, 1},
+        {"in another layer",
+         [](Object *table) {
+             table->physicobject->collisionlayer_mask = 2;
+             WorldNoteChange(table->physicobject);
+         },
+         1},
+        {"a ghost",
+         [](Object *table) {
+             table->physicobject->rigidbody->flags |= kRigidBodyNoResponse;
+             RigidBodyApplySettings(table->physicobject->rigidbody);
+         },
+         1},
+        {"out of the World", [](Object *table) { WorldRemovePhysicObject(app_world, table->physicobject); },
+         1},
+        {"free to fall", [](Object *table) { RigidBodySetMass(table->physicobject->rigidbody, 1, 0.4f); }, 3},
+    };
+    add_box("floor", {0, 0, -1}, {100, 100, 1}, 0);
+    std::vector<Object *> tables, boxes;
+    for (float x = 0; auto &each : cases) {
+        tables.push_back(add_box(each.what, {x, 0, 1}, {1, 1, 1}, 0));
+        PhysicObjectAddRigidBody(tables.back()->physicobject)->mass = 0;
+        PhysicObjectBuild(tables.back()->physicobject);
+        boxes.push_back(add_box("box", {x, 0, 3}, {1, 1, 1}, 1));
+        x += 5;
+    }
     step(6);
     for (Object *box : boxes) EXPECT_EQ(PhysicObjectGetActivationState(box->physicobject), kDeactivated);
+    for (size_t i = 0; i < std::size(cases); ++i) cases[i].change(tables[i]);
+    for (int i = 0; i < 200; ++i) step(0.02f);
+    EXPECT_EQ(PhysicObjectGetActivationState(boxes[0]->physicobject), kDeactivated);
+    for (size_t i = 0; i < std::size(cases); ++i)
+        EXPECT_NEAR(height(boxes[i]), cases[i].rests_at, 0.05f) << cases[i].what;
 
-    WorldSetGravity(app_world, {0, 0, -1});
-    table->physicobject->collisionlayer_mask = 2;
-    WorldRefresh(table->physicobject);
-    step(1);
-    for (Object *box : boxes) {
-        EXPECT_LT(height(box), 0.8f);
-        EXPECT_GT(height(box), 0); // a metre a second in a second, not ten
-    }
-    step(10);
-    ObjectFree(table);
-    for (Object *box : boxes) EXPECT_NEAR(height(box), -7, 0.1f);
+    WorldSetGravity(app_world, {0, 0, 1});
+    step(2);
+    for (Object *box : boxes) EXPECT_GT(height(box), 2.5f);
 }
 
 TEST_F(PhysicsTest, AKinematicBodyIsPushedAndABodyThatCeasesToMoveStays) {
@@ -99,6 +158,7 @@ TEST_F(PhysicsTest, RaysMeetWhatTheirLayersMeet) {
     EXPECT_EQ(one.hits[0].normal, (vec3{-1, 0, 0}));
     EXPECT_EQ(one.hits[0].physicobject->object, scene.objects[0]);
     EXPECT_EQ(WorldRaycast(app_world, {-5, 0, 0}, {100, 0, 0}, 2, 1, false).hit_count, 0);
+    EXPECT_EQ(WorldRaycast(app_world, {0, 0, 0}, {0, 0, 9}, 1, 1, false).hit_count, 0) << "from inside";
 
     WorldRay *kept = WorldAddSingleRaycast(app_world);
     kept->ray_from = {0, 5, 0};
@@ -109,6 +169,29 @@ TEST_F(PhysicsTest, RaysMeetWhatTheirLayersMeet) {
     EXPECT_EQ(kept->hit_count, 1);
     EXPECT_FALSE(WorldRemoveRaycast(app_world, kept));
     EXPECT_EQ(WorldRemoveRaycast(app_world, &all), &all);
+}
+
+TEST_F(PhysicsTest, RaysMeetSurfacesWhereTheyAre) {
+    add_box("ground", {0, 0, -1}, {500, 500, 1}, 0);
+    Object *turned = add_box("turned", {0, 0, 50}, {1, 2, 3}, 0);
+    turned->transform.rotation.z = 90;
+    ObjectUpdateBasis(turned);
+    ObjectUpdate(turned, true);
+    PhysicObjectAddCollider(turned->physicobject, "ball", kSphere)->data.sphere.radius = 4; // a second part
+    PhysicObjectBuild(turned->physicobject);
+    auto look = [&](vec3 from, vec3 to) {
+        WorldRay ray = WorldSingleRaycast(app_world, from, to, 1, 1, false);
+        return ray.hit_count ? ray.hits[0].point : vec3{0, 0, 1e9f};
+    };
+    for (float above : {0.003f, 0.1f, 10.0f}) {
+        EXPECT_NEAR(look({0, 0, above}, {0, 0, -above}).z, 0, 0.002f) << "from " << above << " above";
+        EXPECT_NEAR(look({0, 0, above}, {5, 0, -above}).z, 0, 0.002f) << "ahead, from " << above << " above";
+    }
+    EXPECT_NEAR(look({499.99f, 499.99f, 1}, {499.99f, 499.99f, -1}).z, 0, 0.002f) << "at the corner";
+    EXPECT_NEAR(look({0, 0, 99}, {0, 0, 50}).z, 54, 0.002f);
+    PhysicObjectRemoveCollider(turned->physicobject, turned->physicobject->colliders[1], true);
+    EXPECT_NEAR(look({1.99f, 0.99f, 99}, {1.99f, 0.99f, 50}).z, 53, 0.002f);
+    EXPECT_LT(look({0.99f, 1.99f, 99}, {0.99f, 1.99f, -9}).z, 1);
 }
 
 // A cube of 12 triangles, with a broken one.
@@ -155,6 +238,14 @@ TEST_F(PhysicsTest, MeshesMeetAndAStillOneStartsToMove) {
     step(4);
     EXPECT_NEAR(height(table), -3, 0.15f);
     EXPECT_NEAR(height(hull), -1, 0.3f);
+    EXPECT_EQ(PhysicObjectGetActivationState(mesh->physicobject), kDeactivated);
+
+    float rests_at = height(hull);
+    Collider *reduced = hull->physicobject->colliders[0];
+    reduced->data.convexhull.reduction = true;
+    ColliderUpdate(reduced);
+    step(2);
+    EXPECT_NEAR(height(hull), rests_at, 0.01f);
     for (Object *object : {floor, table, hull, mesh}) ObjectFree(object);
     MeshFree(cube);
 }
@@ -225,4 +316,43 @@ TEST_F(PhysicsTest, AWorldCatchesUpOnNothingButNewTime) {
     float before = height(box);
     step(10);
     EXPECT_GT(height(box), before - 1);
+}
+
+TEST_F(PhysicsTest, WhatTakesTooLongGoesSlower) {
+    static uint32_t now;
+    Holding watch(
+        &world_watch, +[] { return now += 40'000; }); // for a step of 20 ms
+    Object *box = add_box("box", {0, 0, 0}, {1, 1, 1}, 1);
+    app_world->fps = 50;
+    auto fall = [&](float seconds) { // for how long it does
+        RigidBodySetLinearVelocity(box->physicobject->rigidbody, {});
+        step(seconds);
+        return -PhysicObjectGetVelocity(box->physicobject).z / 9.80665f;
+    };
+    EXPECT_NEAR(fall(1.01f), 0.04f, 0.01f) << "and doesn't make up for the rest";
+    EXPECT_NEAR(fall(0.02f), 0.02f, 0.01f);
+    app_world->sub_steps = 10;
+    EXPECT_NEAR(fall(1), 0.2f, 0.01f) << "who sets a number of steps gets it";
+    app_world->sub_steps = 0;
+    world_watch = [] { return now += 5'000; };
+    EXPECT_NEAR(fall(3), 3, 0.5f) << "after a hitch, when steps are short";
+}
+
+TEST_F(PhysicsTest, WhatStandsStillFollowsItsOwner) {
+    Object *arm = add("arm"), *hand = add_box("hand", {5, 0, 0}, {0.5f, 0.5f, 0.5f}, 0);
+    ObjectAttach(hand, arm, nullptr);
+    auto hits = [&](float x, float y) {
+        return WorldSingleRaycast(app_world, {x, y, 9}, {x, y, -9}, 1, 1, false).hit_count;
+    };
+    for (vec3 scale : {vec3{1, 1, 1}, vec3{2, 2, 2}, vec3{-1, 1, 1}}) {
+        arm->transform.scale = scale;
+        for (float angle : {0.0f, 90.0f}) {
+            arm->transform.rotation.z = angle;
+            ObjectUpdateBasis(arm);
+            step(0.02f);
+            step(0.02f);
+            EXPECT_EQ(hits(angle ? 0 : 5 * scale.x, angle ? 5 * scale.x : 0), 1) << scale.x << ' ' << angle;
+            EXPECT_EQ(hits(angle ? 5 * scale.x : 0, angle ? 0 : 5 * scale.x), 0) << scale.x << ' ' << angle;
+        }
+    }
 }

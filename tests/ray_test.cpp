@@ -161,6 +161,9 @@ TEST_F(MapRayTest, MeetsTheGround) {
     run("ray.config.map.navigation_map=map.uid");
     SceneUpdate(scene());
     EXPECT_EQ(run("result=tostring(ray.result.map.hit)..ray.result.map.hit_point.x"), "true1");
+    run("scn:RemoveNavigation()");
+    SceneUpdate(scene());
+    EXPECT_EQ(run("result=ray.result.map.hit"), "false");
 }
 
 struct PathTest : SceneTest {

@@ -1,6 +1,7 @@
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/physics/tuvo_bullet.h"
 #include "objs/physics/tuvo_rigidkind.h"
+#include "objs/physics/tuvo_worldsettings.h"
 #include "tests/physics_fixture.h"
 #include "tests/written.h"
 
@@ -185,6 +186,79 @@ TEST_F(RigidConstraintTest, KeepTheirBodiesApartOrNot) {
     run_all("joint.collision_between_bodies=true");
     step(1);
     EXPECT_GT(VecDistance(place_of(box), place_of(other)), 1.8f);
+}
+
+TEST_F(RigidConstraintTest, LetTheirBodiesCollideOnceTheyHoldNoMore) {
+    WorldSetGravity(app_world, {});
+    Object *box = add_box("box", {0, 0, 0}, {1, 1, 1}, 1), *other = add_box("other", {1, 0, 0}, {1, 1, 1}, 1);
+    auto *joint = join<FixedConstraint>(box, other);
+    joint->pivotB = {-1, 0, 0};
+    joint->collision_between_bodies = false;
+    build(joint);
+    auto parts = [&] {
+        step(1);
+        return VecDistance(place_of(box), place_of(other)) > 1.8f;
+    };
+    const char *breaks = "joint.breaking_impulse_threshold=0.001";
+    for (const char *frees : {breaks, breaks, "joint.enabled=false", "joint.rigidbodyB=nil"}) {
+        run_all("joint.breaking_impulse_threshold=1e9 joint.enabled=true");
+        PhysicObjectResetTransform(box->physicobject);
+        PhysicObjectResetTransform(other->physicobject);
+        EXPECT_FALSE(parts()) << "before " << frees;
+        RigidBodySetLinearVelocity(body_of(box), {0, 0, 1}); // pulls at the joint
+        run_all(frees);
+        EXPECT_TRUE(parts()) << frees;
+    }
+}
+
+// Lamps that hang asleep, three metres below a crane each.
+TEST_F(RigidConstraintTest, LetWhatHangsNoticeWhatHappens) {
+    struct {
+        const char *what;
+        void (*change)(Object *crane, BallConstraint *rope);
+        float hangs_at; // then; on the floor at 0
+    } cases[] = {
+        {"nothing", [](Object *, BallConstraint *) {}, 7},
+        {"the crane goes up",
+         [](Object *crane, BallConstraint *) {
+             move(crane, {0, 0, 12});
+         },
+         9},
+        {"the crane leaves the World",
+         [](Object *crane, BallConstraint *) { WorldRemovePhysicObject(app_world, crane->physicobject); }, 0},
+        {"the rope leaves the World",
+         [](Object *, BallConstraint *rope) { WorldRemoveRigidConstraint(app_world, rope); }, 0},
+        {"the rope is off", [](Object *, BallConstraint *rope) { RigidConstraintSetEnabled(rope, false); },
+         0},
+        {"the rope is too weak",
+         [](Object *, BallConstraint *rope) {
+             rope->breaking_impulse_threshold = 0.001f;
+             RigidConstraintApply(rope);
+         },
+         0},
+        {"the rope is longer",
+         [](Object *, BallConstraint *rope) {
+             rope->pivotA.z = 5;
+             RigidConstraintApplyFrames(rope);
+         },
+         5},
+    };
+    add_box("floor", {0, 0, -1.2f}, {100, 100, 1}, 0);
+    for (auto [what, change, hangs_at] : cases) {
+        Object *crane = add_box("crane", {0, 0, 10}, {0.2f, 0.2f, 0.2f}, 0);
+        RigidBodySetMass(PhysicObjectAddRigidBody(crane->physicobject), 0, 0.4f);
+        PhysicObjectBuild(crane->physicobject);
+        Object *lamp = add_box("lamp", {0, 0, 7}, {0.2f, 0.2f, 0.2f}, 1);
+        auto *rope = join<BallConstraint>(lamp, crane);
+        rope->pivotA = {0, 0, 3};
+        build(rope);
+        step(4);
+        EXPECT_EQ(PhysicObjectGetActivationState(lamp->physicobject), kDeactivated);
+        change(crane, rope);
+        step(4);
+        EXPECT_NEAR(place_of(lamp).z, hangs_at, 0.1f) << what;
+        for (Object *object : {lamp, crane}) ObjectFree(object);
+    }
 }
 
 TEST_F(RigidConstraintTest, SpringsRestWhereTheyWereSet) {

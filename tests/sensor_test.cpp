@@ -254,6 +254,9 @@ TEST_F(RegionTest, HasThreeShapes) {
         {"1) rgn.shape.sphere.radius=(3", {0, 3, 3}, ""},
         {"2) rgn.shape.cylinder.height=6 rgn.shape.cylinder.margin=Vec2:Set(1,0", {0, 1, 3}, "truefalse"},
         {"2) rgn.shape.cylinder.height=(0", {0, 1, 0}, "truetrue"},
+        {"2) rgn.shape.cylinder.margin=Vec2:Set(0,9", {0, 1, 0}, "truefalse"},
+        {"2) rgn.shape.cylinder.margin=Vec2:Set(9,0", {0, 0, 2}, ""},
+        {"2) rgn.shape.cylinder.radius=0 rgn.shape.cylinder.margin=Vec2:Set(0,9", {0, 2, 0}, ""},
         {"2) rgn.shape.cylinder.height=(6", {0, 3, 1}, ""},
         {"3) rgn.fps=(0", {0, 0, 1}, "truetrue"}, // a ball
     };

@@ -8,7 +8,7 @@ static const std::vector<ScriptMember> kHingeConstraint = script_rows({
      set_frames<Hinge>(), number("angular_only", &Hinge::angular_only).then(RigidConstraintApply).saved()},
     settings<Hinge, RigidConstraintApply, &Hinge::angular_lower_limit, &Hinge::angular_upper_limit,
              &Hinge::softness, &Hinge::bias, &Hinge::relaxation>("SetLimits"),
-    settings<Hinge, RigidConstraintApplyMotors, &Hinge::motor_enabled, &Hinge::motor_target_velocity,
+    settings<Hinge, RigidConstraintApply, &Hinge::motor_enabled, &Hinge::motor_target_velocity,
              &Hinge::motor_max_impulse>("SetMotor"),
     settings<Hinge, RigidConstraintReplace, &Hinge::cfm, &Hinge::cfm_stop, &Hinge::erp_stop>("SetOverrides"),
     {method("GetAngle", HingeConstraintGetAngle)},

@@ -3,7 +3,6 @@
 #include "objs/physics/tuvo_rigidbody.h"
 #include "objs/physics/tuvo_softbody.h"
 #include "objs/physics/tuvo_world.h"
-#include "objs/physics/tuvo_softbody.h"
 #include "objs/physics/tuvo_worldevents.h"
 #include "wrap/tuvo_listed.h"
 
@@ -20,6 +19,8 @@ static bool has_material_callback(PhysicObject *physicobject) {
     return physicobject->flags & kPhysicMaterialCallback;
 }
 
+static void note_layers(PhysicObject *physicobject) { WorldNoteChange(physicobject); }
+
 static const ScriptMember kPhysicObject[] = {
     reference("object", &PhysicObject::object),
     reference("rigidbody", &PhysicObject::rigidbody),
@@ -29,8 +30,8 @@ static const ScriptMember kPhysicObject[] = {
     flags("flags", &PhysicObject::flags),
     bit<kPhysicForceCompound>("force_compound", &PhysicObject::flags),
     property("material_callback", "bool", has_material_callback, PhysicObjectSetMaterialCallback),
-    flags("collisionlayer_mask", &PhysicObject::collisionlayer_mask).then(WorldRefresh),
-    flags("collisionlayer_filter", &PhysicObject::collisionlayer_filter).then(WorldRefresh),
+    flags("collisionlayer_mask", &PhysicObject::collisionlayer_mask).then(note_layers),
+    flags("collisionlayer_filter", &PhysicObject::collisionlayer_filter).then(note_layers),
     number("friction", &PhysicObject::friction).then(PhysicObjectApplySurface),
     number("restitution", &PhysicObject::restitution).then(PhysicObjectApplySurface),
 

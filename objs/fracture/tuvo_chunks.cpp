@@ -361,11 +361,12 @@ int32_t Cutting::cut_by_slices(const Fracture &fracture, Solid base, std::vector
         for (const SolidCutter &cutter : make_cutters(std::move(*solid), are_planes ? 0 : kAllowance))
             cut(pieces, cutter, !are_planes);
     }
-    if (are_planes && fracture.slices.count && pieces->size() == bodies)
+    if (fracture.slices.count && pieces->size() == bodies) {
         LogPrint(
-            "No plane of the fracture \"%s\" cuts its mesh in two. Give them a larger scale: at first they are "
-            "2.2 wide.\n",
+            "The fracture \"%s\" stays whole: none of its slices goes through its mesh. Planes are 2.2 wide "
+            "at first; give them a larger scale for a larger mesh.\n",
             fracture.asset ? fracture.asset->name : "");
+    }
     return 0;
 }
 

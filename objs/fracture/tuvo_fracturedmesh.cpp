@@ -81,7 +81,6 @@ struct Building {
     std::vector<ChunkUse> chunks;
     std::vector<Core> cores;
     AssetUse<PhysicMaterial> surface;
-    float density = 0;
 };
 
 static Building prepare(const FracturedMesh &mesh) {
@@ -96,15 +95,6 @@ static Building prepare(const FracturedMesh &mesh) {
         building.cores.back().material = LibGetMaterial(std::to_string(core.uid).c_str());
     }
     return building;
-}
-
-static void weigh(Shard *shard, float density) {
-    RigidBody *body = shard->physicobject->rigidbody;
-    float radius = shard->bounds.radius;
-    body->motion_threshold = radius;
-    body->swept_sphere_radius = 0.9f * radius;
-    RigidBodyApplySettings(body);
-    RigidBodySetMass(body, shard->chunk->options & fDestructable ? density * radius : 0, body->form_factor);
 }
 
 static void add_body(Shard *shard, const Building &building) {
@@ -126,7 +116,7 @@ static void add_body(Shard *shard, const Building &building) {
     if (building.surface) ColliderSetPhysicMaterial(collider, 0, building.surface);
 
     RigidBody *body = PhysicObjectAddRigidBody(physicobject);
-    weigh(shard, building.density);
+    ShardWeigh(shard);
     body->default_state = config.shard_default_state;
     body->linear_sleeping_threshold *= config.shard_sleeping_multiplier;
     body->angular_sleeping_threshold *= config.shard_sleeping_multiplier;
@@ -165,12 +155,6 @@ static void add_shard(FracturedMesh *mesh, const ChunkUse &chunk, const Building
     take_materials(shard, building);
 }
 
-static void rest(const FracturedMesh &mesh) {
-    for (const Shard *shard : mesh.shards) {
-        if (shard->physicobject) RigidBodyResetState(shard->physicobject->rigidbody);
-    }
-}
-
 // Null for none that could be glued to.
 static RigidBody *find_core(const FracturedMesh &mesh) {
     uint32_t uid = mesh.config.core_object;
@@ -178,10 +162,27 @@ static RigidBody *find_core(const FracturedMesh &mesh) {
     return core && core->physicobject ? core->physicobject->rigidbody : nullptr;
 }
 
+// Glue belongs to one of its two bodies; the other one has it among its users.
+static void unglue(PhysicObject *piece) {
+    std::vector<PhysicUser *> ties = piece->users;
+    for (RigidConstraint *constraint : piece->rigidbody->constraints) ties.push_back(&constraint->second);
+    for (PhysicUser *tie : ties) {
+        RigidConstraint *constraint = RigidConstraintOf(*tie);
+        if (constraint && constraint->is_glue) RigidBodyRemoveConstraint(constraint->rigidbodyA, constraint);
+    }
+}
+
+static bool needs_glue(const FracturedMesh &mesh) {
+    return app_world && !mesh.is_glued && mesh.shards.count && !SceneTextRuns(*mesh.object->scene);
+}
+
 static void glue(FracturedMesh *mesh) {
     const FracturedMeshConfig &config = mesh->config;
     const Object *object = mesh->object;
     mesh->is_glued = true;
+    for (const Shard *shard : mesh->shards) {
+        if (shard->physicobject) unglue(shard->physicobject);
+    }
     WorldTouchPieces(app_world, object);
     if (int32_t type = config.shard_to_shard_constraint_type)
         WorldGluePieces(app_world, object, object, type == kFixed, config.shard_to_shard_breaking_threshold);
@@ -191,7 +192,6 @@ static void glue(FracturedMesh *mesh) {
                         config.shard_to_core_breaking_threshold);
         RigidBodyResetState(core);
     }
-    rest(*mesh); // what is joined wakes
 }
 
 // A script may have freed the mesh meanwhile, or given it another fracture.
@@ -202,7 +202,6 @@ static void build(FracturedMesh *mesh) {
     RefOf<Fracture> fracture = mesh->fracture.record;
     Building building = prepare(*mesh);
     if (!self || mesh->fracture != fracture || mesh->shards.count) return;
-    building.density = FracturedMeshGetDensity(*mesh);
     for (const ChunkUse &chunk : building.chunks) add_shard(mesh, chunk, building);
     mesh->built_revision = mesh->fracture->revision;
     mesh->is_glued = false;
@@ -253,14 +252,6 @@ static bool has_left(const Shard &shard) {
     return VecDistance(place, start) > 0.01f * shard.bounds.radius;
 }
 
-static void note_breaks(const FracturedMesh &mesh) {
-    for (const Shard *shard : mesh.shards) {
-        if (!shard->physicobject) continue;
-        for (RigidConstraint *constraint : shard->physicobject->rigidbody->constraints)
-            RigidConstraintNoteBreak(constraint);
-    }
-}
-
 static bool breaks(const FracturedMesh &mesh) {
     auto left = [](const Shard *shard) { return has_left(*shard); };
     return std::any_of(mesh.shards.begin(), mesh.shards.end(), left);
@@ -271,6 +262,15 @@ static bool is_loose(const RigidBody &body) {
     auto is_broken = [](const RigidConstraint *constraint) { return !RigidConstraintIsEnabled(constraint); };
     return std::any_of(body.constraints.begin(), body.constraints.end(), is_broken) ||
            RigidBodyGetNumConstraintLinks(&body) <= 0;
+}
+
+// When nothing else has woken them than being carried and joined.
+static void rest(const FracturedMesh &mesh) {
+    for (const Shard *shard : mesh.shards) {
+        const PhysicObject *physicobject = shard->physicobject;
+        if (physicobject && PhysicObjectGetActivationState(physicobject) == kActive)
+            RigidBodyResetState(physicobject->rigidbody);
+    }
 }
 
 static void follow_bodies(FracturedMesh *mesh) {
@@ -292,19 +292,8 @@ static void surround_shards(FracturedMesh *mesh) {
     }
 }
 
-// Glue belongs to one of its two bodies; the other one has it among its users.
-static void unglue(PhysicObject *piece) {
-    std::vector<PhysicUser *> ties = piece->users;
-    for (RigidConstraint *constraint : piece->rigidbody->constraints) ties.push_back(&constraint->second);
-    for (PhysicUser *tie : ties) {
-        RigidConstraint *constraint = RigidConstraintOf(*tie);
-        if (constraint && constraint->is_glue) RigidBodyRemoveConstraint(constraint->rigidbodyA, constraint);
-    }
-}
-
-// The bodies go along, and sleep on. Mass and glue depend on the size.
-static void move_whole(FracturedMesh *mesh) {
-    float density = FracturedMeshGetDensity(*mesh);
+// While it is whole its bodies go where it goes. Their glue depends on their size.
+static void carry(FracturedMesh *mesh) {
     for (Shard *shard : mesh->shards) {
         ShardPlace(shard, mat4_mul(mesh->object->model_matrix, shard->local_matrix));
         PhysicObject *physicobject = shard->physicobject;
@@ -312,28 +301,29 @@ static void move_whole(FracturedMesh *mesh) {
         vec3 scale = physicobject->scale;
         PhysicObjectSetTransform(physicobject, shard->model_matrix, true);
         if (physicobject->scale == scale) continue;
-        weigh(shard, density);
-        unglue(physicobject);
+        ShardWeigh(shard);
         mesh->is_glued = false;
     }
-    rest(*mesh);
 }
 
 void FracturedMeshUpdateBounds(FracturedMesh *mesh, Object *object) {
-    bool is_loading = SceneTextRuns(*object->scene);
-    if (!is_loading && !need_shards(mesh)) return;
+    if (!SceneTextRuns(*object->scene) && !need_shards(mesh)) return;
     ProfilerZone zone("FracturedMeshUpdateBounds");
-    if (!is_loading && app_world && !mesh->is_glued && mesh->shards.count) glue(mesh);
+    bool is_carried = !mesh->fractured && ObjectHasMoved(*object);
     bool has_one_moved = std::exchange(mesh->has_one_moved, false);
-    if (has_one_moved) {
-        note_breaks(*mesh);
-        if (!mesh->fractured) mesh->fractured = breaks(*mesh);
+    bool has_changed = has_one_moved || is_carried || needs_glue(*mesh);
+    if (has_changed) {
+        bool is_woken = !needs_glue(*mesh) && breaks(*mesh); // what ties new ones to others wakes them
+        if (is_carried) carry(mesh);
+        if (needs_glue(*mesh)) glue(mesh);
+        if (is_woken) {
+            mesh->fractured = true;
+        } else {
+            rest(*mesh);
+        }
     }
-    if (!mesh->fractured) {
-        if (ObjectHasMoved(*object)) move_whole(mesh);
-        return MeshUpdateBounds(get_shell(*mesh), object);
-    }
-    if (has_one_moved) {
+    if (!mesh->fractured) return MeshUpdateBounds(get_shell(*mesh), object);
+    if (has_changed) {
         follow_bodies(mesh);
         surround_shards(mesh);
     }

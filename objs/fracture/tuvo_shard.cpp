@@ -15,6 +15,17 @@ void ShardPlace(Shard *shard, const mat4 &place) {
     BoundsTransform(&shard->bounds, shard->chunk->mesh->geometry.localbounds, place);
 }
 
+void ShardWeigh(Shard *shard) {
+    RigidBody *body = shard->physicobject->rigidbody;
+    float radius = shard->bounds.radius;
+    bool is_fixed = !(shard->chunk->options & fDestructable);
+    body->motion_threshold = radius;
+    body->swept_sphere_radius = 0.9f * radius;
+    RigidBodyApplySettings(body);
+    RigidBodySetMass(body, is_fixed ? 0 : radius * FracturedMeshGetDensity(*shard->fracturedmesh),
+                     body->form_factor);
+}
+
 static RigidBody *get_body(const Shard &shard) {
     return shard.physicobject ? shard.physicobject->rigidbody : nullptr;
 }
@@ -24,18 +35,19 @@ static RigidBody *get_loose_body(const Shard &shard) {
     return shard.chunk->options & fDestructable ? get_body(shard) : nullptr;
 }
 
-static void set_free(Shard *shard, RigidBody *body) {
-    float mass = FracturedMeshGetDensity(*shard->fracturedmesh) * shard->bounds.radius;
-    RigidBodySetMass(body, mass, body->form_factor);
-}
-
 bool ShardActivate(Shard *shard) {
     RigidBody *body = get_loose_body(*shard);
     if (!body) return false;
     ProfilerZone zone("ShardActivate");
     if (!PhysicObjectIsStatic(shard->physicobject)) return false;
-    set_free(shard, body);
+    ShardWeigh(shard);
     return true;
+}
+
+bool ShardWasOneWith(const Shard &shard, const PhysicObject &other) {
+    const FracturedMesh &mesh = *shard.fracturedmesh;
+    bool is_piece = other.object == mesh.object && other.owner == kOwnerShard;
+    return is_piece || (mesh.config.core_object && other.object->uid == mesh.config.core_object);
 }
 
 // That others of the object and its core have to the shard.
@@ -44,10 +56,7 @@ static int32_t remove_ties(Shard *shard) {
     const std::vector<PhysicUser *> &users = shard->physicobject->users;
     for (size_t i = users.size(); i-- > 0;) {
         RigidConstraint *constraint = RigidConstraintOf(*users[i]);
-        if (!constraint) continue;
-        const Object *other = constraint->rigidbodyA->physicobject->object;
-        uint32_t core = shard->fracturedmesh->config.core_object;
-        if (other != shard->fracturedmesh->object && (!core || other->uid != core)) continue;
+        if (!constraint || !ShardWasOneWith(*shard, *constraint->rigidbodyA->physicobject)) continue;
         RigidBodyRemoveConstraint(constraint->rigidbodyA, constraint);
         ++removed;
     }
@@ -60,7 +69,7 @@ int32_t ShardDetach(Shard *shard) {
     ProfilerZone zone("ShardDetach");
     int32_t removed = 0;
     if (PhysicObjectIsStatic(shard->physicobject)) {
-        set_free(shard, body);
+        ShardWeigh(shard);
         removed = body->constraints.count;
         RigidBodyRemoveConstraint(body, nullptr);
     }
@@ -69,12 +78,9 @@ int32_t ShardDetach(Shard *shard) {
     return removed;
 }
 
-void ShardHearStrike(Shard *shard, const PhysicObject &by) {
-    const FracturedMesh &mesh = *shard->fracturedmesh;
-    bool is_own = by.object == mesh.object && by.part_index >= 0;
-    bool is_core = mesh.config.core_object && by.object->uid == mesh.config.core_object;
-    if (is_own || is_core || !ShardActivate(shard)) return;
-    if (shard->chunk->options & fSupport) FracturedMeshActivateAllShards(shard->fracturedmesh);
+void ShardHearStrike(Shard *shard) {
+    if (ShardActivate(shard) && shard->chunk->options & fSupport)
+        FracturedMeshActivateAllShards(shard->fracturedmesh);
 }
 
 const MaterialSlot *ShardGetMaterial(const Shard &shard, uint32_t key) {

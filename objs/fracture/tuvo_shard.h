@@ -25,12 +25,15 @@ struct Shard {
 void ShardFree(Shard *shard);
 
 void ShardPlace(Shard *shard, const mat4 &place); // in the world; not its body
+// What its body gets from its size: the mass, if it may break out, and how fast it passes through things.
+void ShardWeigh(Shard *shard);
 // Lets go of one that stands still. False when it doesn't, or mustn't break out.
 bool ShardActivate(Shard *shard);
 // Ends what holds one that may break out. How many constraints those were, -1 for others.
 int32_t ShardDetach(Shard *shard);
-// When something struck it while it stood still. Neither the rest of its object nor the core breaks it.
-void ShardHearStrike(Shard *shard, const PhysicObject &by);
+void ShardHearStrike(Shard *shard); // when something struck it while it stood still
+// The rest of its object, and the core.
+bool ShardWasOneWith(const Shard &shard, const PhysicObject &other);
 
 const MaterialSlot *ShardGetMaterial(const Shard &shard, uint32_t key);
 bool ShardSetMaterial(Shard *shard, uint32_t key, uint16_t primitive, Material *material);

@@ -14,7 +14,7 @@ static void set_layers(const ParticlePass &pass, const CollisionLayerModifier &s
         if (!body) continue;
         body->collisionlayer_mask = settings.mask;
         body->collisionlayer_filter = settings.filter;
-        WorldRefresh(body);
+        WorldNoteChange(body);
     }
 }
 

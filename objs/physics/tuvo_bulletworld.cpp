@@ -1,12 +1,13 @@
 #include "objs/physics/tuvo_bulletworld.h"
 
+#include "objs/base/tuvo_scope.h"
 #include "objs/base/tuvo_utils.h"
 #include "objs/math/tuvo_scalar.h"
+#include "objs/physics/tuvo_rigidconstraint.h"
 #include "objs/physics/tuvo_softconstraint.h"
 #include "objs/physics/tuvo_softshape.h"
 
 #include <BulletCollision/Gimpact/btGImpactCollisionAlgorithm.h>
-#include <vector>
 
 static btDefaultCollisionConstructionInfo pool_sizes() {
     btDefaultCollisionConstructionInfo info;
@@ -27,13 +28,47 @@ BulletWorld::BulletWorld()
     softbody_solver.softbodies = &dynamics.getSoftBodyArray();
 }
 
+void ContactDispatcher::dispatchAllCollisionPairs(btOverlappingPairCache *pairs, const btDispatcherInfo &info,
+                                                  btDispatcher *dispatcher) {
+    Holding looking(&is_looking, true);
+    btCollisionDispatcher::dispatchAllCollisionPairs(pairs, info, dispatcher);
+}
+
+// Those that are tied to each other from now on still hold.
+void ContactDispatcher::clearManifold(btPersistentManifold *contacts) {
+    const btCollisionObject *first = contacts->getBody0(), *second = contacts->getBody1();
+    if (!is_looking && contacts->getNumContacts() && needsResponse(first, second) &&
+        first->checkCollideWith(second)) {
+        parted.push_back(first);
+        parted.push_back(second);
+    }
+    btCollisionDispatcher::clearManifold(contacts);
+}
+
+uint32_t (*world_watch)() = utils_microseconds;
+
+// But not those that have been placed anew together with what they slept on.
+void DynamicsWorld::wake_parted() {
+    for (const btCollisionObject *object :
+         std::exchange(static_cast<ContactDispatcher *>(m_dispatcher1)->parted, {})) {
+        if (static_cast<PhysicObject *>(object->getUserPointer())->changed_in != meetings.pass)
+            object->activate();
+    }
+}
+
 // The longer an update takes, the more time the next one has to make up for. One that has taken long, and
 // more than half of the time that it has made up for, lets go of the rest: so the next is shorter.
 void DynamicsWorld::internalSingleStepSimulation(btScalar step) {
     static constexpr float kLong = 0.1f; // in seconds
-    float taken = float(utils_microseconds() - update.start) * 1e-6f;
+    float taken = float(world_watch() - update.start) * 1e-6f;
     if (!update.has_limit && taken > MathMax(kLong, update.made_up / 2)) return;
     update.made_up += step;
+    // For as long as they are awake, Bullet would wake all that touch them. They do so themselves once they
+    // move.
+    for (int i = 0; i < m_collisionObjects.size(); ++i) {
+        if (m_collisionObjects[i]->isKinematicObject())
+            m_collisionObjects[i]->setActivationState(ISLAND_SLEEPING);
+    }
     btSoftRigidDynamicsWorld::internalSingleStepSimulation(step);
     if (getSoftBodyArray().size()) stop_lost_bodies();
 }
@@ -69,11 +104,21 @@ void DynamicsWorld::look_for_contacts() {
     for (int i = 0; i < getSoftBodyArray().size(); ++i)
         SoftBodyPrepareContacts(static_cast<SoftShape *>(getSoftBodyArray()[i])->softbody);
     btSoftRigidDynamicsWorld::performDiscreteCollisionDetection();
+    ++meetings.pass;
 }
 
 void DynamicsWorld::performDiscreteCollisionDetection() {
     look_for_contacts();
     WorldTellMeetings(&meetings);
+}
+
+void DynamicsWorld::solveConstraints(btContactSolverInfo &info) {
+    btSoftRigidDynamicsWorld::solveConstraints(info);
+    for (int i = 0; i < m_constraints.size(); ++i) {
+        if (!m_constraints[i]->isEnabled())
+            RigidConstraintNoteBreak(
+                static_cast<RigidConstraint *>(m_constraints[i]->getUserConstraintPtr()));
+    }
 }
 
 void DynamicsWorld::forget(const btCollisionObject *object) {
@@ -86,44 +131,10 @@ void DynamicsWorld::forget(const btCollisionObject *object) {
 }
 
 void DynamicsWorld::detect_all() {
-    std::vector<int> states;
-    for (int i = 0; i < m_collisionObjects.size(); ++i) {
-        states.push_back(m_collisionObjects[i]->getActivationState());
-        m_collisionObjects[i]->setActivationState(ACTIVE_TAG);
+    {
+        Holding sleepers(&meetings.with_sleepers, true);
+        Holding boxes(&m_forceUpdateAllAabbs, true);
+        look_for_contacts();
     }
-    look_for_contacts();
-    for (size_t i = 0; i < states.size(); ++i) m_collisionObjects[int(i)]->forceActivationState(states[i]);
     WorldTellMeetings(&meetings);
-}
-
-void DynamicsWorld::wake_neighbours(const btCollisionObject *object) {
-    SoftShapesWake(object);
-    for (int i = m_dispatcher1->getNumManifolds(); i-- > 0;) {
-        const btPersistentManifold *manifold = m_dispatcher1->getManifoldByIndexInternal(i);
-        if (manifold->getBody0() == object) manifold->getBody1()->activate();
-        if (manifold->getBody1() == object) manifold->getBody0()->activate();
-    }
-}
-
-void DynamicsWorld::wake_touching(btCollisionObject *object) {
-    struct Waker : ContactResultCallback {
-        bool needsCollision(btBroadphaseProxy *proxy) const override {
-            const auto *other = static_cast<const btCollisionObject *>(proxy->m_clientObject);
-            return !other->isActive() && !other->isStaticObject() && btRigidBody::upcast(other) &&
-                   ContactResultCallback::needsCollision(proxy);
-        }
-        btScalar addSingleResult(btManifoldPoint &, const btCollisionObjectWrapper *part0, int, int,
-                                 const btCollisionObjectWrapper *part1, int, int) override {
-            for (const btCollisionObjectWrapper *part : {part0, part1}) {
-                if (part->getCollisionObject() != own) part->getCollisionObject()->activate();
-            }
-            return 0;
-        }
-        const btCollisionObject *own;
-    } waker;
-    waker.own = object;
-    waker.m_collisionFilterGroup = object->getBroadphaseHandle()->m_collisionFilterGroup;
-    waker.m_collisionFilterMask = object->getBroadphaseHandle()->m_collisionFilterMask;
-    contactTest(object, waker);
-    SoftShapesWake(object);
 }

@@ -11,17 +11,32 @@
 #include <BulletSoftBody/btSoftRigidDynamicsWorld.h>
 #include <span>
 
+// When the contacts of two bodies end because they have parted, or one of them has left or changed, whoever
+// slept on them wakes with the next update.
+struct ContactDispatcher : btCollisionDispatcher {
+    using btCollisionDispatcher::btCollisionDispatcher;
+
+    void dispatchAllCollisionPairs(btOverlappingPairCache *pairs, const btDispatcherInfo &info,
+                                   btDispatcher *dispatcher) override;
+    void clearManifold(btPersistentManifold *contacts) override;
+
+    bool is_looking = false; // for contacts: some of Bullet's algorithms begin each time with none
+    std::vector<const btCollisionObject *> parted;
+};
+
 struct DynamicsWorld : btSoftRigidDynamicsWorld {
     using btSoftRigidDynamicsWorld::btSoftRigidDynamicsWorld;
 
     void internalSingleStepSimulation(btScalar step) override; // or not, when the update takes too long
     void predictUnconstraintMotion(btScalar step) override;    // leaves those that sleep alone
     void performDiscreteCollisionDetection() override;         // and tells scripts of it
+    void solveConstraints(btContactSolverInfo &info) override; // and notices those that break
     void clearForces() override;                               // once a step was made with them
 
     void detect_all(); // also between those that sleep
     void look_for_contacts();
     void stop_lost_bodies();
+    void wake_parted(); // before an update, which gives gravity only to those that are awake then
     void clear_accumulator() { m_localTime = 0; }
     float get_delay() const { return m_localTime; } // in seconds, that the last step is behind
     // Before an object leaves: the contacts that are foreseen for fast bodies, and what soft bodies remember.
@@ -29,23 +44,23 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
     std::span<btActionInterface *> actions() {
         return {m_actions.size() ? &m_actions[0] : nullptr, size_t(m_actions.size())};
     }
-    void wake_neighbours(const btCollisionObject *object); // who rests on it
-    void wake_touching(btCollisionObject *object); // the same by its shape, quickly, for those that move
 
     WorldMeetings meetings;
     SoftSolver *softbody_solver = nullptr;
     struct {                    // the one under way
-        uint32_t start = 0;     // in microseconds
+        uint32_t start = 0;     // by world_watch
         float made_up = 0;      // by its steps, in seconds
         bool has_limit = false; // somebody has set how many steps it makes
     } update;
 };
 
+extern uint32_t (*world_watch)(); // how long updates take, in microseconds; tests have a watch of their own
+
 struct BulletWorld {
     BulletWorld();
 
     btSoftBodyRigidBodyCollisionConfiguration configuration;
-    btCollisionDispatcher dispatcher;
+    ContactDispatcher dispatcher;
     btDbvtBroadphase broadphase;
     btSequentialImpulseConstraintSolver solver;
     SoftSolver softbody_solver;

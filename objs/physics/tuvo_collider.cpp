@@ -163,13 +163,13 @@ static ColliderMesh *copy_mesh(Collider *collider, Geometry *geometry) {
     return mesh;
 }
 
-// Bullet has trees of triangles only for what stands still.
+// Bullet has trees of triangles only for what no force moves.
 static btCollisionShape *make_trianglemesh(const Collider &collider, ColliderMesh *mesh,
                                            const btVector3 &scale) {
     mesh->array.setScaling(scale);
     const RigidBody *rigidbody = collider.physicobject->rigidbody;
     btCollisionShape *shape;
-    if (rigidbody && rigidbody->mass != 0) {
+    if (rigidbody && RigidBodyMoves(*rigidbody)) {
         btGImpactMeshShape *moving = new btGImpactMeshShape(&mesh->array);
         moving->setLocalScaling(scale);
         moving->updateBound();
@@ -204,7 +204,8 @@ static int find_child(const btCompoundShape &compound, const btCollisionShape *s
     return -1;
 }
 
-// Puts another shape, or none, in the place of the one that there is.
+// Puts another shape, or none, in the place of the one that there is: the one road on which a body's shape
+// changes.
 static void replace_shape(Collider *collider, btCollisionShape *shape, ColliderMesh *mesh) {
     btCollisionShape *old = std::exchange(collider->shape, shape);
     ColliderMesh *old_mesh = std::exchange(collider->mesh, mesh);
@@ -223,7 +224,7 @@ static void replace_shape(Collider *collider, btCollisionShape *shape, ColliderM
         } else if (shape) {
             compound->addChildShape(get_place(*collider), shape);
         }
-        physicobject_choose_shape(physicobject);
+        physicobject_reshape(physicobject);
     }
     if (!old) return;
     world_forget_shape(old);
@@ -231,10 +232,7 @@ static void replace_shape(Collider *collider, btCollisionShape *shape, ColliderM
     delete old_mesh;
 }
 
-void ColliderFreeShape(Collider *collider) {
-    WorldAbsence absence(collider->physicobject); // contacts with it end
-    replace_shape(collider, nullptr, nullptr);
-}
+void ColliderFreeShape(Collider *collider) { replace_shape(collider, nullptr, nullptr); }
 
 static void make_shape(Collider *collider, bool follows_bounds) {
     const PhysicObject &physicobject = *collider->physicobject;
@@ -270,7 +268,6 @@ void ColliderUpdate(Collider *collider) {
     if (!collider->shape) return;
     ProfilerZone zone("ColliderUpdate");
     ColliderBuild(collider);
-    WorldRefresh(collider->physicobject);
 }
 
 void ColliderDynamicUpdate(Collider *collider) {

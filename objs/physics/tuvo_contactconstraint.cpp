@@ -112,15 +112,6 @@ static bool is_piece_of(const btCollisionObject *body, const Object *object) {
     return btRigidBody::upcast(body) && static_cast<PhysicObject *>(body->getUserPointer())->object == object;
 }
 
-// Bullet only looks for those of what is awake.
-static void look_for_contacts(BulletWorld *bullet, btBroadphasePair *pair) {
-    btCollisionObject *first = body_of(pair->m_pProxy0);
-    int state = first->getActivationState();
-    first->forceActivationState(ACTIVE_TAG);
-    btCollisionDispatcher::defaultNearCallback(*pair, bullet->dispatcher, bullet->dynamics.getDispatchInfo());
-    first->forceActivationState(state);
-}
-
 void WorldTouchPieces(World *world, const Object *object) {
     ProfilerZone zone("WorldTouchPieces");
     DynamicsWorld &dynamics = world->bullet->dynamics;
@@ -136,7 +127,8 @@ void WorldTouchPieces(World *world, const Object *object) {
                        {}};
         if (!touch.bodies[0] || !touch.bodies[1]) continue;
         bool is_its = is_piece_of(touch.bodies[0], object) || is_piece_of(touch.bodies[1], object);
-        if (is_its && may_join(touch, false)) look_for_contacts(world->bullet, &pairs[i]);
+        if (is_its && may_join(touch, false))
+            world_touch(&pairs[i], &world->bullet->dispatcher, dynamics.getDispatchInfo());
     }
 }
 

@@ -22,17 +22,6 @@ struct PhysicMotion : btMotionState {
     btTransform place = btTransform::getIdentity();
 };
 
-// For Bullet the bodies of a constraint that asks for it ignore each other even once that has broken.
-struct PhysicBody : btRigidBody {
-    using btRigidBody::btRigidBody;
-
-    bool checkCollideWithOverride(const btCollisionObject *other) const override {
-        return btRigidBody::checkCollideWithOverride(other) ||
-               !RigidConstraintsPart(*static_cast<PhysicObject *>(getUserPointer()),
-                                     *static_cast<PhysicObject *>(other->getUserPointer()));
-    }
-};
-
 static PhysicMotion *get_motion(const PhysicObject &physicobject) {
     return static_cast<PhysicMotion *>(physicobject.bullet_rigidbody->getMotionState());
 }
@@ -124,8 +113,6 @@ void PhysicObjectUpdateDynamicColliders(PhysicObject *physicobject) {
     for (size_t i = physicobject->colliders.count; i-- > 0;) {
         if (physicobject->colliders[i]->dynamic) ColliderDynamicUpdate(physicobject->colliders[i]);
     }
-    if (WorldHasPhysicObject(physicobject))
-        app_world->bullet->dynamics.updateSingleAabb(physicobject->collision_object);
 }
 
 RigidBody *PhysicObjectAddRigidBody(PhysicObject *physicobject) {
@@ -145,18 +132,11 @@ static btCollisionShape *choose_shape(const PhysicObject &physicobject) {
     return is_in_place ? colliders[0]->shape : physicobject.compound_shape;
 }
 
-void physicobject_choose_shape(PhysicObject *physicobject) {
+void physicobject_reshape(PhysicObject *physicobject) {
     btCollisionObject *object = physicobject->collision_object;
     if (!object || physicobject->bullet_softbody) return;
-    btCollisionShape *shape = choose_shape(*physicobject);
-    // Bullet has chosen how to collide it with its neighbours by whether it is a compound.
-    bool was_compound = object->getCollisionShape() == physicobject->compound_shape;
-    if (was_compound != (shape == physicobject->compound_shape) && WorldHasPhysicObject(physicobject)) {
-        BulletWorld *bullet = app_world->bullet;
-        bullet->broadphase.getOverlappingPairCache()->cleanProxyFromPairs(object->getBroadphaseHandle(),
-                                                                          &bullet->dispatcher);
-    }
-    object->setCollisionShape(shape);
+    object->setCollisionShape(choose_shape(*physicobject));
+    WorldNoteChange(physicobject);
 }
 
 static void make_object(PhysicObject *physicobject) {
@@ -170,7 +150,7 @@ static void make_object(PhysicObject *physicobject) {
         physicobject->collision_object = physicobject->bullet_softbody;
     } else if (is_rigid) {
         physicobject->bullet_rigidbody =
-            new PhysicBody(0, new PhysicMotion(physicobject), physicobject->compound_shape);
+            new btRigidBody(0, new PhysicMotion(physicobject), physicobject->compound_shape);
         physicobject->collision_object = physicobject->bullet_rigidbody;
         RigidBodyBuild(physicobject->rigidbody);
     } else {
@@ -198,7 +178,7 @@ void PhysicObjectBuild(PhysicObject *physicobject) {
     if (!physicobject->compound_shape) physicobject->compound_shape = new btCompoundShape;
     for (Collider *collider : physicobject->colliders) ColliderBuild(collider);
     make_object(physicobject);
-    physicobject_choose_shape(physicobject);
+    physicobject_reshape(physicobject);
     if (RigidBody *rigidbody = physicobject->rigidbody)
         RigidBodySetMass(rigidbody, rigidbody->mass, rigidbody->form_factor);
     PhysicObjectSetTransform(physicobject, place, true);
@@ -221,10 +201,9 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
         if (!initial) SoftBodyActivate(softbody, true);
         return PhysicObjectTell(physicobject, PhysicNews::kPlacing);
     }
-    DynamicsWorld *dynamics = WorldHasPhysicObject(physicobject) ? &app_world->bullet->dynamics : nullptr;
-    bool takes_along =
-        dynamics && object->hasContactResponse() && memcmp(&place, &physicobject->place, sizeof place) != 0;
-    if (takes_along) dynamics->wake_touching(object);
+    physicobject->has_strayed = false;
+    if (physicobject->rigidbody && !initial) RigidBodyActivate(physicobject->rigidbody, true);
+    if (!initial && !physicobject->has_moved && place == physicobject->place) return;
     vec3 scale = mat4_get_scl(place);
     if (!is_near(scale, physicobject->scale)) {
         physicobject->scale = scale;
@@ -234,16 +213,14 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
     if (btRigidBody *body = physicobject->bullet_rigidbody) {
         body->setCenterOfMassTransform(to);
         get_motion(*physicobject)->place = to;
-        if (!initial) RigidBodyActivate(physicobject->rigidbody, true);
     } else {
         object->setWorldTransform(to);
     }
     // Between the two lies the velocity of a kinematic body.
     object->setInterpolationWorldTransform(app_world && app_world->continuous ? from : to);
-    if (dynamics) dynamics->updateSingleAabb(object);
-    if (takes_along) dynamics->wake_touching(object); // where it is now
+    WorldNoteChange(physicobject, !initial); // who is put somewhere to sleep there mustn't wake later
     physicobject->place = place;
-    physicobject->has_moved = physicobject->has_strayed = false;
+    physicobject->has_moved = false;
     if (physicobject->has_one_moved) *physicobject->has_one_moved = true;
     PhysicObjectTell(physicobject, PhysicNews::kPlacing);
 }
@@ -346,6 +323,7 @@ void PhysicObjectApplySurface(PhysicObject *physicobject) {
     if (!object) return;
     object->setFriction(physicobject->friction);
     object->setRestitution(physicobject->restitution);
+    WorldNoteChange(physicobject, true);
 }
 
 void PhysicObjectSetMaterialCallback(PhysicObject *physicobject, bool on) {

@@ -29,7 +29,9 @@ struct PhysicOwner {
     mat4 (*get_basis)(const PhysicObject &); // where its own transform has it now
     void (*set_place)(PhysicObject *, bool has_moved); // to the body's
     // Null, or called when something struck the body while it stood still.
-    void (*hear_strike)(PhysicObject *struck, const PhysicObject &by) = nullptr;
+    void (*hear_strike)(PhysicObject *struck) = nullptr;
+    // Null, or whether the body and the other one are parts of what was whole: these don't strike each other.
+    bool (*was_one_with)(const PhysicObject &part, const PhysicObject &other) = nullptr;
 };
 enum PhysicOwnerKind : uint8_t { kOwnerObject, kOwnerBone, kOwnerShard, kPhysicOwnerCount };
 extern const PhysicOwner physic_owners[kPhysicOwnerCount];
@@ -46,6 +48,7 @@ struct PhysicObject {
     bool has_moved = false;   // by the simulation, since the owner got its place
     bool has_strayed = false; // likewise, since it was placed
     bool has_work = false;    // more for updates than to keep the owner there; see physicobject_note_work
+    uint32_t changed_in = 0;  // the World's pass in which sleepers notice it
     // Two meet if the mask of each shares a bit with the other's filter.
     int32_t collisionlayer_mask = 0, collisionlayer_filter = 0;
     bool *has_one_moved = nullptr; // of its owner's many, which needn't look at each of them; or null
@@ -105,7 +108,7 @@ RigidBody *PhysicObjectAddRigidBody(PhysicObject *physicobject);
 
 void PhysicObjectBuild(PhysicObject *physicobject);
 void PhysicObjectUpdateDynamicColliders(PhysicObject *physicobject); // after its owner's bounds
-void physicobject_choose_shape(PhysicObject *physicobject); // after a change among the colliders' shapes
+void physicobject_reshape(PhysicObject *physicobject); // after a change among the colliders' shapes
 
 // Places the body; with initial, it returns there when it is reset.
 void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, bool initial);

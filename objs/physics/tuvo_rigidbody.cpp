@@ -5,8 +5,6 @@
 #include "objs/physics/tuvo_rigidconstraint.h"
 #include "objs/physics/tuvo_world.h"
 
-#include <optional>
-
 static btRigidBody *get_body(const RigidBody *rigidbody) { return rigidbody->physicobject->bullet_rigidbody; }
 
 RigidBody *RigidBodyNew(PhysicObject *physicobject) {
@@ -80,23 +78,27 @@ void RigidBodyResetState(RigidBody *rigidbody) {
     if (btRigidBody *body = get_body(rigidbody)) body->forceActivationState(rigidbody->default_state);
 }
 
-// A body that ceases to move, or starts to, is another one for Bullet.
-static bool moves(const RigidBody &rigidbody) {
+bool RigidBodyMoves(const RigidBody &rigidbody) {
     return rigidbody.mass != 0 && !(rigidbody.flags & kRigidBodyKinematic);
 }
 
+// A body that ceases to move, or starts to, is another one for Bullet.
 template <class Change> static void change_mass(RigidBody *rigidbody, Change change) {
-    bool moved = moves(*rigidbody), had_mass = rigidbody->mass != 0;
+    PhysicObject *physicobject = rigidbody->physicobject;
+    bool moved = RigidBodyMoves(*rigidbody);
     change();
     btRigidBody *body = get_body(rigidbody);
     if (!body) return;
-    std::optional<WorldAbsence> absence;
-    if (moved != moves(*rigidbody)) absence.emplace(rigidbody->physicobject);
-    if (had_mass != (rigidbody->mass != 0)) { // triangle meshes need another shape then
-        for (Collider *collider : rigidbody->physicobject->colliders) ColliderBuild(collider);
+    if (moved != RigidBodyMoves(*rigidbody)) {
+        WorldAbsence absence(physicobject);
+        for (Collider *collider : physicobject->colliders)
+            ColliderBuild(collider); // meshes need another shape
+        set_mass(*rigidbody, body);
+        if (!moved) RigidBodyWake(rigidbody); // Bullet puts what stands still to sleep
+    } else {
+        set_mass(*rigidbody, body);
+        if (moved) WorldNoteChange(physicobject, true);
     }
-    set_mass(*rigidbody, body);
-    if (!moved && moves(*rigidbody)) RigidBodyWake(rigidbody); // Bullet puts what stands still to sleep
 }
 
 void RigidBodySetMass(RigidBody *rigidbody, float mass, float form_factor) {
@@ -126,6 +128,7 @@ void RigidBodySetGravity(RigidBody *rigidbody, vec3 gravity) {
 
 void RigidBodyApplySettings(RigidBody *rigidbody) {
     if (btRigidBody *body = get_body(rigidbody)) apply_settings(*rigidbody, body);
+    WorldNoteChange(rigidbody->physicobject, true);
 }
 
 // A btVector3 begins with the same three floats.
@@ -174,7 +177,7 @@ void RigidBodySetActivationState(RigidBody *rigidbody, ActivationState state) {
 }
 
 void RigidBodyWake(RigidBody *rigidbody) {
-    if (RigidBodyGetActivationState(rigidbody) < kDisableDeactivation) RigidBodyActivate(rigidbody, true);
+    if (btRigidBody *body = get_body(rigidbody)) body->activate();
 }
 
 void RigidBodyClearForces(RigidBody *rigidbody) {

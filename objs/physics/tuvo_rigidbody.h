@@ -44,6 +44,7 @@ RigidBody *RigidBodyNew(PhysicObject *physicobject);
 void RigidBodyFree(RigidBody *rigidbody);
 void RigidBodyBuild(RigidBody *rigidbody); // the settings to a new body of Bullet's
 
+bool RigidBodyMoves(const RigidBody &rigidbody); // by forces
 void RigidBodySetMass(RigidBody *rigidbody, float mass, float form_factor);
 void RigidBodySetKinematic(RigidBody *rigidbody, bool on);
 void RigidBodySetGravity(RigidBody *rigidbody, vec3 gravity);
@@ -54,7 +55,8 @@ int32_t RigidBodyGetActivationState(const RigidBody *rigidbody); // kDeactivated
 void RigidBodyActivate(RigidBody *rigidbody, bool force);
 void RigidBodySetActivationState(RigidBody *rigidbody, ActivationState state); // but by force
 void RigidBodyResetState(RigidBody *rigidbody);                                // to its default, by force
-void RigidBodyWake(RigidBody *rigidbody); // by force, unless a script has chosen one of the last two states
+// Unless it stands still, or a script has chosen one of the last two states.
+void RigidBodyWake(RigidBody *rigidbody);
 
 // In Bullet's body, where they change with every step; null without one.
 vec3 *RigidBodyGetForce(const RigidBody *rigidbody);

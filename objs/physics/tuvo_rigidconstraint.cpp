@@ -9,7 +9,6 @@
 #include "objs/physics/tuvo_rigidkind.h"
 #include "objs/physics/tuvo_world.h"
 
-#include <algorithm>
 #include <btBulletDynamicsCommon.h>
 
 static const RigidKind &kind_of(const RigidConstraint &constraint) {
@@ -34,8 +33,7 @@ RigidConstraint *RigidConstraintNew(RigidBody *rigidbody, const char *text, int3
     return constraint;
 }
 
-// What hangs from a constraint may be asleep.
-static void wake(RigidConstraint *constraint) {
+void RigidConstraintWake(RigidConstraint *constraint) {
     RigidBodyWake(constraint->rigidbodyA);
     if (RigidBody *second = RigidConstraintGetRigidBodyB(constraint)) RigidBodyWake(second);
 }
@@ -47,7 +45,7 @@ static void unbuild(RigidConstraint *constraint) {
 
 void RigidConstraintFree(RigidConstraint *constraint) {
     unbuild(constraint);
-    wake(constraint);
+    RigidConstraintWake(constraint);
     PhysicUserSetBody(&constraint->second, nullptr);
     kind_of(*constraint).release(constraint);
 }
@@ -104,7 +102,7 @@ static void rebuild(RigidConstraint *constraint) {
     constraint->is_broken = false;
     constraint->was_enabled.reset();
     world_place_constraint(constraint);
-    wake(constraint);
+    RigidConstraintWake(constraint);
 }
 
 void RigidConstraintBuild(RigidConstraint *constraint) {
@@ -116,7 +114,6 @@ void RigidConstraintBuild(RigidConstraint *constraint) {
 // Bullet's bodies go and come back when colliders change. What was broken stays so.
 static void strip(RigidConstraint *constraint) {
     if (!constraint->constraint) return;
-    constraint->is_broken = RigidConstraintReachBreakingPoint(constraint);
     constraint->was_enabled = constraint->constraint->isEnabled();
     unbuild(constraint);
 }
@@ -127,6 +124,7 @@ static void restore(RigidConstraint *constraint) {
     rebuild(constraint);
     if (!constraint->constraint) return;
     constraint->constraint->setEnabled(enabled);
+    world_place_constraint(constraint);
     constraint->is_broken = is_broken;
 }
 
@@ -145,6 +143,7 @@ void RigidConstraintHear(RigidConstraint *constraint, PhysicNews news) {
     case PhysicNews::kJoined:
         return world_place_constraint(constraint);
     case PhysicNews::kLeaving:
+        if (constraint->is_simulated) RigidConstraintWake(constraint);
         return world_lift_constraint(constraint);
     case PhysicNews::kStripped:
         return strip(constraint);
@@ -160,30 +159,6 @@ void RigidConstraintHear(RigidConstraint *constraint, PhysicNews news) {
         PhysicUserSetBody(&constraint->second, nullptr);
         restore(constraint);
     }
-}
-
-template <class Condition>
-static bool any_between(const PhysicObject &a, const PhysicObject &b, Condition condition) {
-    auto has_one = [&](const PhysicObject &first, const PhysicObject &second) {
-        if (!first.rigidbody) return false;
-        const auto &constraints = first.rigidbody->constraints;
-        return std::any_of(constraints.begin(), constraints.end(), [&](const RigidConstraint *constraint) {
-            return constraint->second.body == &second && condition(*constraint);
-        });
-    };
-    return has_one(a, b) || has_one(b, a);
-}
-
-bool RigidConstraintsPart(const PhysicObject &a, const PhysicObject &b) {
-    return any_between(a, b, [](const RigidConstraint &constraint) {
-        return constraint.is_simulated && !constraint.collision_between_bodies &&
-               RigidConstraintIsEnabled(&constraint);
-    });
-}
-
-bool RigidConstraintsGlue(const PhysicObject &a, const PhysicObject &b) {
-    if (a.owner != kOwnerShard && b.owner != kOwnerShard) return false;
-    return any_between(a, b, [](const RigidConstraint &constraint) { return constraint.is_glue; });
 }
 
 void RigidConstraintSetName(RigidConstraint *constraint, const char *name) {
@@ -208,33 +183,29 @@ void RigidConstraintSetRigidBodyB(RigidConstraint *constraint, RigidBody *rigidb
 
 void RigidConstraintSetCollisionBetweenBodies(RigidConstraint *constraint, bool on) {
     if (std::exchange(constraint->collision_between_bodies, on) == on) return;
-    world_lift_constraint(constraint);
     world_place_constraint(constraint);
+    RigidConstraintWake(constraint);
 }
 
 void RigidConstraintSetEnabled(RigidConstraint *constraint, bool on) {
-    constraint->is_broken = RigidConstraintReachBreakingPoint(constraint);
     constraint->enabled = on;
     if (!constraint->constraint || constraint->constraint->isEnabled() == on) return;
     constraint->constraint->setEnabled(on);
-    world_lift_constraint(constraint);
-    world_place_constraint(constraint); // which ends contacts between its bodies, if it keeps them apart
-    wake(constraint);
+    world_place_constraint(constraint);
+    RigidConstraintWake(constraint);
 }
 
 bool RigidConstraintIsEnabled(const RigidConstraint *constraint) {
     return constraint->constraint ? constraint->constraint->isEnabled() : constraint->enabled;
 }
 
-// Bullet disables what breaks.
-bool RigidConstraintReachBreakingPoint(const RigidConstraint *constraint) {
-    return constraint->is_broken || (constraint->enabled && !RigidConstraintIsEnabled(constraint));
-}
+bool RigidConstraintReachBreakingPoint(const RigidConstraint *constraint) { return constraint->is_broken; }
 
 void RigidConstraintNoteBreak(RigidConstraint *constraint) {
-    if (constraint->is_broken || !RigidConstraintReachBreakingPoint(constraint)) return;
+    if (!constraint->holds || constraint->constraint->isEnabled()) return;
     constraint->is_broken = true;
-    wake(constraint);
+    world_place_constraint(constraint);
+    RigidConstraintWake(constraint);
 }
 
 float RigidConstraintGetAppliedImpulse(const RigidConstraint *constraint) {
@@ -251,12 +222,9 @@ void RigidConstraintApplyFrames(RigidConstraint *constraint) {
 }
 
 void RigidConstraintApply(RigidConstraint *constraint) {
-    if (constraint->constraint) apply(*constraint, constraint->constraint);
-}
-
-void RigidConstraintApplyMotors(RigidConstraint *constraint) {
-    RigidConstraintApply(constraint);
-    if (constraint->constraint) wake(constraint);
+    if (!constraint->constraint) return;
+    apply(*constraint, constraint->constraint);
+    RigidConstraintWake(constraint);
 }
 
 void RigidConstraintReplace(RigidConstraint *constraint) {
@@ -271,10 +239,11 @@ void RigidConstraintReplace(RigidConstraint *constraint) {
     unbuild(constraint);
     constraint->constraint = built;
     world_place_constraint(constraint);
+    RigidConstraintWake(constraint);
 }
 
 void GenericConstraintApplyMotors(GenericConstraint *generic) {
-    RigidConstraintApplyMotors(generic);
+    RigidConstraintApply(generic);
     if (auto *built = static_cast<btGeneric6DofSpringConstraint *>(generic->constraint))
         built->setEquilibriumPoint();
 }

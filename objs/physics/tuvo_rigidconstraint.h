@@ -33,6 +33,7 @@ struct RigidConstraint : Named {
 
     btTypedConstraint *constraint = nullptr; // null until it is built
     vec3 hold;                               // of pivot B, as the built one has it
+    bool holds = false;                      // as far as its bodies know, since it was placed
     bool is_broken = false;                  // since it was built, even if it was enabled again
     std::optional<bool> was_enabled;         // of one that is built again once its body is
     bool is_in_world = false;                // as somebody asked; Bullet has it while both bodies are in, too
@@ -129,9 +130,7 @@ void RigidConstraintFree(RigidConstraint *constraint); // not out of its body's 
 void RigidConstraintBuild(RigidConstraint *constraint);
 void RigidConstraintHear(RigidConstraint *constraint, PhysicNews news); // of either body
 RigidConstraint *RigidConstraintOf(const PhysicUser &user);             // null when the user is none
-// Whether one that holds keeps two bodies from colliding with each other.
-bool RigidConstraintsPart(const PhysicObject &a, const PhysicObject &b);
-bool RigidConstraintsGlue(const PhysicObject &a, const PhysicObject &b); // or did, before it broke
+void RigidConstraintWake(RigidConstraint *constraint); // its bodies: what hangs from it may be asleep
 
 void RigidConstraintSetName(RigidConstraint *constraint,
                             const char *name); // to the nearest that is free; null for none
@@ -142,14 +141,14 @@ void RigidConstraintSetCollisionBetweenBodies(RigidConstraint *constraint, bool 
 void RigidConstraintSetEnabled(RigidConstraint *constraint, bool on);
 bool RigidConstraintIsEnabled(const RigidConstraint *constraint); // not once it broke
 bool RigidConstraintReachBreakingPoint(const RigidConstraint *constraint);
-// Wakes what one that has broken held, once. Bullet lets it go on sleeping, even in the air.
+// After a step. Bullet disables what breaks, and lets its bodies sleep on, even in the air, and pass through
+// each other.
 void RigidConstraintNoteBreak(RigidConstraint *constraint);
 float RigidConstraintGetAppliedImpulse(const RigidConstraint *constraint); // in the last step
 
-// To the built constraint, after a change of the fields.
+// To the built constraint, after a change of the fields. Its bodies wake.
 void RigidConstraintApplyFrames(RigidConstraint *constraint);
 void RigidConstraintApply(RigidConstraint *constraint);
-void RigidConstraintApplyMotors(RigidConstraint *constraint);     // and wakes what they move
 void RigidConstraintReplace(RigidConstraint *constraint);         // for overrides and reference frames
 void GenericConstraintApplyMotors(GenericConstraint *constraint); // springs then rest where they are
 

@@ -3,10 +3,10 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/base/tuvo_scope.h"
-#include "objs/base/tuvo_utils.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_rigidconstraint.h"
+#include "objs/physics/tuvo_softshape.h"
 #include "objs/physics/tuvo_worldray.h"
 #include "objs/physics/tuvo_worldsettings.h"
 
@@ -48,8 +48,9 @@ static void empty(World *world) {
     DynamicsWorld &dynamics = world->bullet->dynamics;
     const btCollisionObjectArray &objects = dynamics.getCollisionObjectArray();
     while (dynamics.getNumConstraints()) {
-        WorldRemoveRigidConstraint(
-            world, static_cast<RigidConstraint *>(dynamics.getConstraint(0)->getUserConstraintPtr()));
+        auto *constraint = static_cast<RigidConstraint *>(dynamics.getConstraint(0)->getUserConstraintPtr());
+        constraint->is_in_world = false;
+        world_lift_constraint(constraint);
     }
     while (objects.size()) {
         WorldRemovePhysicObject(world,
@@ -103,10 +104,15 @@ bool WorldRemovePhysicObject(World *world, PhysicObject *physicobject) {
     if (!WorldHasPhysicObject(physicobject)) return true;
     PhysicObjectTell(physicobject, PhysicNews::kLeaving);
     DynamicsWorld &dynamics = world->bullet->dynamics;
-    dynamics.wake_neighbours(physicobject->collision_object);
+    SoftShapesWake(physicobject->collision_object);
     dynamics.forget(physicobject->collision_object);
     dynamics.removeCollisionObject(physicobject->collision_object);
+    std::erase(world->bullet->dispatcher.parted, physicobject->collision_object);
     return true;
+}
+
+static void tell_sleepers(PhysicObject *physicobject) {
+    physicobject->changed_in = app_world->bullet->dynamics.meetings.pass;
 }
 
 WorldAbsence::WorldAbsence(PhysicObject *absent)
@@ -115,18 +121,24 @@ WorldAbsence::WorldAbsence(PhysicObject *absent)
 }
 
 WorldAbsence::~WorldAbsence() {
-    if (physicobject) WorldAddPhysicObject(app_world, physicobject);
+    if (!physicobject) return;
+    WorldAddPhysicObject(app_world, physicobject);
+    tell_sleepers(physicobject);
 }
 
-void WorldRefresh(PhysicObject *physicobject) {
+void WorldNoteChange(PhysicObject *physicobject, bool keeps_contacts) {
     if (!app_world || !WorldHasPhysicObject(physicobject)) return;
     DynamicsWorld &dynamics = app_world->bullet->dynamics;
     btCollisionObject *object = physicobject->collision_object;
-    dynamics.wake_neighbours(object);
+    SoftShapesWake(object);
+    if (!keeps_contacts) {
+        object->getBroadphaseHandle()->m_collisionFilterGroup = broad_mask(*physicobject);
+        object->getBroadphaseHandle()->m_collisionFilterMask = broad_filter(*physicobject);
+        dynamics.refreshBroadphaseProxy(object);
+    }
+    dynamics.updateSingleAabb(object);
     object->activate();
-    object->getBroadphaseHandle()->m_collisionFilterGroup = broad_mask(*physicobject);
-    object->getBroadphaseHandle()->m_collisionFilterMask = broad_filter(*physicobject);
-    dynamics.refreshBroadphaseProxy(object);
+    tell_sleepers(physicobject);
 }
 
 void world_forget_shape(const btCollisionShape *shape) {
@@ -149,11 +161,19 @@ static bool is_whole(const RigidConstraint &constraint) {
 }
 
 void world_place_constraint(RigidConstraint *constraint) {
-    if (!constraint->is_in_world || constraint->is_simulated || !is_whole(*constraint)) return;
-    constraint->is_simulated = true;
+    if (!constraint->is_in_world || !is_whole(*constraint)) return;
+    btTypedConstraint *built = constraint->constraint;
     BulletWorld *bullet = app_world->bullet;
-    bullet->dynamics.addConstraint(constraint->constraint, !constraint->collision_between_bodies);
-    if (!constraint->collision_between_bodies) clean_pair(bullet, *constraint->constraint);
+    if (!std::exchange(constraint->is_simulated, true)) bullet->dynamics.addConstraint(built);
+    constraint->holds = built->isEnabled();
+    if (constraint->collision_between_bodies || !constraint->holds) {
+        built->getRigidBodyA().removeConstraintRef(built);
+        built->getRigidBodyB().removeConstraintRef(built);
+    } else {
+        built->getRigidBodyA().addConstraintRef(built);
+        built->getRigidBodyB().addConstraintRef(built);
+        clean_pair(bullet, *built);
+    }
 }
 
 void world_lift_constraint(RigidConstraint *constraint) {
@@ -171,6 +191,7 @@ bool WorldAddRigidConstraint(World *, RigidConstraint *constraint) {
 bool WorldRemoveRigidConstraint(World *, RigidConstraint *constraint) {
     if (!constraint || !constraint->constraint) return false;
     constraint->is_in_world = false;
+    if (constraint->is_simulated) RigidConstraintWake(constraint);
     world_lift_constraint(constraint);
     return true;
 }
@@ -186,16 +207,17 @@ static void make_steps(World *world, float time) {
     float step = world->fps ? 1.0f / world->fps : 0.016666f;
     int most = world->sub_steps ? world->sub_steps : INT_MAX;
     DynamicsWorld &dynamics = world->bullet->dynamics;
-    dynamics.update = {utils_microseconds(), 0, world->sub_steps != 0};
+    dynamics.update = {world_watch(), 0, world->sub_steps != 0};
+    dynamics.wake_parted();
     dynamics.stepSimulation(time, most, step);
 }
 
 void WorldUpdate(World *world) {
     if (world->is_stepping) return; // an event may update the App once more
     RefHold hold;                   // or end the World
-    float now = app_run.stats.app_time;
+    double now = app_run.stats.app_time;
     if (now < world->clock) WorldSync(world); // the App has been wound back
-    if (now != world->clock) make_steps(world, now - std::exchange(world->clock, now));
+    if (now != world->clock) make_steps(world, float(now - std::exchange(world->clock, now)));
     ++world->updates;
 }
 

@@ -57,7 +57,7 @@ bool WorldAddRigidConstraint(World *world, RigidConstraint *constraint); // like
 bool WorldRemoveRigidConstraint(World *world, RigidConstraint *constraint);
 bool WorldHasPhysicObject(const PhysicObject *physicobject);
 // Bullet takes a constraint in once it and both its bodies are in the World. It lets go of one that stays in
-// the World, while a body of its is out.
+// the World, while a body of its is out. Also after a change of what lets the bodies collide.
 void world_place_constraint(RigidConstraint *constraint);
 void world_lift_constraint(RigidConstraint *constraint);
 
@@ -72,8 +72,10 @@ struct WorldAbsence {
     PhysicObject *physicobject; // null when it wasn't in
 };
 
-// After a change of shape or layers: those at rest notice it too.
-void WorldRefresh(PhysicObject *physicobject);
+// A body in the World has changed: its place, its shape, its layers, its mass, its surface. It wakes, and so
+// does whoever sleeps and touched it until now, or touches it in the next step. Its contacts end, unless it
+// only stands a little elsewhere.
+void WorldNoteChange(PhysicObject *physicobject, bool keeps_contacts = false);
 void world_forget_shape(const btCollisionShape *shape); // before it changes or goes
 
 void WorldUpdate(World *world); // to the App's time

@@ -35,7 +35,7 @@ static WorldMeetings *current; // of the pass under way
 
 // For Bullet what never moves is always awake.
 static bool rests(const btCollisionObject &object) {
-    return !object.isActive() || (object.isStaticObject() && !object.isKinematicObject());
+    return !object.isActive() || object.isStaticOrKinematicObject();
 }
 
 // Bullet calls back for rigid shapes only. What a soft body touches is known by the distance to its surface,
@@ -67,6 +67,14 @@ static bool hears_strikes(const PhysicObject &physicobject) {
            PhysicObjectIsStatic(&physicobject);
 }
 
+void world_touch(btBroadphasePair *pair, btCollisionDispatcher *dispatcher, const btDispatcherInfo &info) {
+    const auto *object = static_cast<const btCollisionObject *>(pair->m_pProxy0->m_clientObject);
+    int state = object->getActivationState();
+    object->forceActivationState(ACTIVE_TAG); // Bullet only looks at what is awake
+    btCollisionDispatcher::defaultNearCallback(*pair, *dispatcher, info);
+    object->forceActivationState(state);
+}
+
 static bool touch_now(const btBroadphasePair &pair) {
     btManifoldArray manifolds;
     if (pair.m_algorithm) pair.m_algorithm->getAllContactManifolds(manifolds);
@@ -76,16 +84,31 @@ static bool touch_now(const btBroadphasePair &pair) {
     return false;
 }
 
-// Pieces that were glued together overlap from the start. They part slowly, or they would burst apart.
-static void ease_contacts(const btBroadphasePair &pair) {
+static bool was_one_with(const PhysicObject &part, const PhysicObject &other) {
+    const PhysicOwner &owner = physic_owners[part.owner];
+    return owner.was_one_with && owner.was_one_with(part, other);
+}
+
+// False for two that never were parts of one thing. In the whole these touched without the margins around
+// their hulls. Where they lie in each other all the same, they part slowly, or they would burst apart.
+static bool ease_contacts(const btBroadphasePair &pair, const PhysicObject &a, const PhysicObject &b) {
+    bool a_was = was_one_with(a, b), b_was = was_one_with(b, a);
+    if (!a_was && !b_was) return false;
+    const btCollisionShape &shape_a = *a.collision_object->getCollisionShape();
+    const btCollisionShape &shape_b = *b.collision_object->getCollisionShape();
+    if (!shape_a.isConvex() || !shape_b.isConvex()) return true; // triangles would pass into each other
+    float margins = (a_was ? shape_a.getMargin() : 0) + (b_was ? shape_b.getMargin() : 0);
     btManifoldArray manifolds;
     if (pair.m_algorithm) pair.m_algorithm->getAllContactManifolds(manifolds);
     for (int i = 0; i < manifolds.size(); ++i) {
         for (int k = 0; k < manifolds[i]->getNumContacts(); ++k) {
             btManifoldPoint *point = &manifolds[i]->getContactPoint(k);
-            if (point->m_distance1 < 0) point->m_distance1 *= 0.1f;
+            point->m_distance1 += margins;
+            point->m_contactPointFlags |= BT_CONTACT_FLAG_HAS_CONTACT_ERP;
+            point->m_contactERP = 0.02f; // others have the World's, which is 0.1 at first
         }
     }
+    return true;
 }
 
 static void note_strike(const btBroadphasePair &pair, PhysicObject *a, PhysicObject *b) {
@@ -95,6 +118,31 @@ static void note_strike(const btBroadphasePair &pair, PhysicObject *a, PhysicObj
     meeting.contact.physicobject0 = a;
     meeting.contact.physicobject1 = b;
     current->noted.push_back(meeting);
+}
+
+static bool has_changed(const PhysicObject &physicobject) { return physicobject.changed_in == current->pass; }
+
+// What moves wakes whom it touches by itself. Who has gone along with what stands still sleeps on.
+static bool wakes(const PhysicObject &changed, const PhysicObject &other) {
+    return has_changed(changed) && !has_changed(other) &&
+           changed.collision_object->isStaticOrKinematicObject();
+}
+
+// False when they rest as they did.
+static bool look_for_contacts(btBroadphasePair *pair, btCollisionDispatcher *dispatcher,
+                              const btDispatcherInfo &info, bool is_due) {
+    const auto *object0 = static_cast<const btCollisionObject *>(pair->m_pProxy0->m_clientObject);
+    const auto *object1 = static_cast<const btCollisionObject *>(pair->m_pProxy1->m_clientObject);
+    if (!rests(*object0) || !rests(*object1)) {
+        btCollisionDispatcher::defaultNearCallback(*pair, *dispatcher, info);
+    } else if (is_due || current->with_sleepers) {
+        world_touch(pair, dispatcher, info);
+    } else if (btSoftBody::upcast(object0) || btSoftBody::upcast(object1)) {
+        btCollisionDispatcher::defaultNearCallback(*pair, *dispatcher, info);
+    } else {
+        return false;
+    }
+    return true;
 }
 
 static void meet(btBroadphasePair &pair, btCollisionDispatcher &dispatcher, const btDispatcherInfo &info) {
@@ -108,10 +156,16 @@ static void meet(btBroadphasePair &pair, btCollisionDispatcher &dispatcher, cons
     note(current, kOnOverlap, a, b);
     const btSoftBody *soft = a->bullet_softbody ? a->bullet_softbody : b->bullet_softbody;
     int known = soft ? soft->m_rcontacts.size() : 0;
-    if (soft || !rests(*object0) || !rests(*object1)) {
-        btCollisionDispatcher::defaultNearCallback(pair, dispatcher, info);
-        if (RigidConstraintsGlue(*a, *b)) ease_contacts(pair);
-        note_strike(pair, a, b);
+    bool has_news = wakes(*a, *b) || wakes(*b, *a), touched = has_news && touch_now(pair);
+    // What comes to lie there asleep has to know on what.
+    if (look_for_contacts(&pair, &dispatcher, info, has_changed(*a) || has_changed(*b))) {
+        bool may_strike = has_news || !rests(*object0) || !rests(*object1);
+        if (!ease_contacts(pair, *a, *b) && may_strike) note_strike(pair, a, b);
+    }
+    // What stands still wakes nobody by itself.
+    if (has_news && (touched || touch_now(pair) || (soft && soft->m_rcontacts.size() > known))) {
+        object0->activate();
+        object1->activate();
     }
     if (soft) note_soft_contacts(*soft, known, a, b);
     if (WorldContact *contact = note(current, kOnCollide, a, b)) {
@@ -179,7 +233,7 @@ void WorldTellMeetings(WorldMeetings *meetings) {
             if (!a || !b) break; // a script has freed one
             if (!meeting.is_heard[side]) continue;
             if (meeting.is_strike) {
-                physic_owners[(side ? b : a)->owner].hear_strike(side ? b : a, side ? *a : *b);
+                physic_owners[(side ? b : a)->owner].hear_strike(side ? b : a);
                 continue;
             }
             Object *object = (side ? b : a)->object;

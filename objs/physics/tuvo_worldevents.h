@@ -14,6 +14,8 @@
 #include <vector>
 
 class btCollisionDispatcher;
+struct btBroadphasePair;
+struct btDispatcherInfo;
 
 struct WorldMeeting {
     EventType event;
@@ -23,12 +25,16 @@ struct WorldMeeting {
 };
 
 struct WorldMeetings {
+    uint32_t pass = 1;          // that comes next
+    bool with_sleepers = false; // which usually touch what they touched when they fell asleep
     std::vector<WorldMeeting> noted;
     bool is_telling = false; // a pass that a script asks for meanwhile tells nothing
 };
 
 void WorldListen(btCollisionDispatcher *dispatcher, WorldMeetings *meetings);
 void WorldTellMeetings(WorldMeetings *meetings);
+// Looks for the contacts of two that may both sleep.
+void world_touch(btBroadphasePair *pair, btCollisionDispatcher *dispatcher, const btDispatcherInfo &info);
 
 // Of a PhysicObject's touching points, the latest pair's first. -1 while physics is off.
 int32_t PhysicObjectGetContactCount(const PhysicObject *physicobject);

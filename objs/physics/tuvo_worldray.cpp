@@ -6,6 +6,7 @@
 #include "objs/physics/tuvo_world.h"
 
 #include <BulletCollision/NarrowPhaseCollision/btRaycastCallback.h>
+#include <LinearMath/btAabbUtil2.h>
 
 static void add_hit(WorldRay *ray, const btVector3 &point, const btVector3 &normal, float fraction,
                     const btCollisionObject *object) {
@@ -14,7 +15,52 @@ static void add_hit(WorldRay *ray, const btVector3 &point, const btVector3 &norm
                                    static_cast<PhysicObject *>(object->getUserPointer())};
 }
 
-template <class Results> static Results cast(const btCollisionWorld &world, WorldRay *ray) {
+// Takes a ray through the World as Bullet does, but meets boxes where they are: Bullet rounds their edges by
+// the margin.
+struct RayPass : btBroadphaseRayCallback {
+    RayPass(const btVector3 &from, const btVector3 &to, btCollisionWorld::RayResultCallback *hits)
+        : start(btMatrix3x3::getIdentity(), from), end(btMatrix3x3::getIdentity(), to), results(hits) {
+        btVector3 direction = (to - from).normalized();
+        for (int axis = 0; axis < 3; ++axis) {
+            m_rayDirectionInverse[axis] = direction[axis] == 0 ? 1e30f : 1 / direction[axis];
+            m_signs[axis] = m_rayDirectionInverse[axis] < 0;
+        }
+        m_lambda_max = direction.dot(to - from);
+    }
+
+    bool process(const btBroadphaseProxy *proxy) override {
+        auto *object = static_cast<btCollisionObject *>(proxy->m_clientObject);
+        if (results->needsCollision(object->getBroadphaseHandle()))
+            meet(object, object->getCollisionShape(), object->getWorldTransform());
+        return true;
+    }
+
+    void meet(btCollisionObject *object, const btCollisionShape *shape, const btTransform &place) {
+        if (shape->isCompound()) {
+            const auto *compound = static_cast<const btCompoundShape *>(shape);
+            for (int i = 0; i < compound->getNumChildShapes(); ++i)
+                meet(object, compound->getChildShape(i), place * compound->getChildTransform(i));
+        } else if (shape->getShapeType() == BOX_SHAPE_PROXYTYPE) {
+            meet_box(object, static_cast<const btBoxShape *>(shape)->getHalfExtentsWithMargin(), place);
+        } else {
+            btSoftRigidDynamicsWorld::rayTestSingle(start, end, object, shape, place, *results);
+        }
+    }
+
+    void meet_box(const btCollisionObject *object, const btVector3 &half, const btTransform &place) {
+        btScalar fraction = results->m_closestHitFraction;
+        btVector3 inwards(0, 0, 0); // and zero for a ray that starts inside, which doesn't meet it
+        btVector3 from = place.invXform(start.getOrigin()), to = place.invXform(end.getOrigin());
+        if (!btRayAabb(from, to, -half, half, fraction, inwards) || inwards.isZero()) return;
+        btCollisionWorld::LocalRayResult hit(object, nullptr, place.getBasis() * -inwards, fraction);
+        results->addSingleResult(hit, true);
+    }
+
+    btTransform start, end;
+    btCollisionWorld::RayResultCallback *results;
+};
+
+template <class Results> static Results cast(DynamicsWorld &world, WorldRay *ray) {
     btVector3 from = BulletVector(ray->ray_from), to = BulletVector(ray->ray_to);
     Results results(from, to);
     results.m_collisionFilterGroup = uint16_t(ray->collisionlayer_mask);
@@ -22,12 +68,15 @@ template <class Results> static Results cast(const btCollisionWorld &world, Worl
     using Flags = btTriangleRaycastCallback;
     results.m_flags = Flags::kF_KeepUnflippedNormal | Flags::kF_UseGjkConvexCastRaytest;
     if (ray->cull_face) results.m_flags |= btTriangleRaycastCallback::kF_FilterBackfaces;
-    if (ray->ray_from != ray->ray_to) world.rayTest(from, to, results);
+    if (ray->ray_from != ray->ray_to) {
+        RayPass pass(from, to, &results);
+        world.getBroadphase()->rayTest(from, to, pass);
+    }
     ray->hit_count = 0;
     return results;
 }
 
-static void cast_all(const btCollisionWorld &world, WorldRay *ray) {
+static void cast_all(DynamicsWorld &world, WorldRay *ray) {
     auto results = cast<btCollisionWorld::AllHitsRayResultCallback>(world, ray);
     for (int i = 0; i < results.m_collisionObjects.size(); ++i) {
         add_hit(ray, results.m_hitPointWorld[i], results.m_hitNormalWorld[i], results.m_hitFractions[i],
@@ -35,7 +84,7 @@ static void cast_all(const btCollisionWorld &world, WorldRay *ray) {
     }
 }
 
-static void cast_single(const btCollisionWorld &world, WorldRay *ray) {
+static void cast_single(DynamicsWorld &world, WorldRay *ray) {
     auto result = cast<btCollisionWorld::ClosestRayResultCallback>(world, ray);
     if (!result.hasHit()) return;
     add_hit(ray, result.m_hitPointWorld, result.m_hitNormalWorld, result.m_closestHitFraction,
@@ -58,12 +107,10 @@ WorldRay WorldSingleRaycast(World *world, vec3 from, vec3 to, int32_t mask, int3
 
 // Bullet calls it in every step.
 struct RayAction : btActionInterface {
-    explicit RayAction(void (*how)(const btCollisionWorld &, WorldRay *)) : cast(how) {
-        ray.query_available = true;
-    }
+    explicit RayAction(void (*how)(DynamicsWorld &, WorldRay *)) : cast(how) { ray.query_available = true; }
     ~RayAction() override { LvmInvalidate(&ray); }
     void updateAction(btCollisionWorld *world, btScalar) override {
-        if (!std::exchange(ray.query_available, true)) cast(*world, &ray);
+        if (!std::exchange(ray.query_available, true)) cast(*static_cast<DynamicsWorld *>(world), &ray);
     }
     void debugDraw(btIDebugDraw *) override {
         if (!dbg_state || cast != cast_single) return;
@@ -72,11 +119,11 @@ struct RayAction : btActionInterface {
         DbgDrawLine(ray.ray_from, ray.ray_to, dbg_action_paths);
     }
 
-    void (*cast)(const btCollisionWorld &, WorldRay *);
+    void (*cast)(DynamicsWorld &, WorldRay *);
     WorldRay ray;
 };
 
-static WorldRay *add_ray(World *world, void (*how)(const btCollisionWorld &, WorldRay *)) {
+static WorldRay *add_ray(World *world, void (*how)(DynamicsWorld &, WorldRay *)) {
     RayAction *action = new RayAction(how);
     world->bullet->dynamics.addAction(action);
     return &action->ray;

@@ -52,7 +52,7 @@ void WorldStartSettings(World *world) {
     WorldSetGravity(world, world->gravity);
 }
 
-// Bullet would leave those that sleep their old gravity.
+// Bullet would leave those that sleep their old gravity, and asleep.
 void WorldSetGravity(World *world, vec3 gravity) {
     world->gravity = gravity;
     WorldApplySettings(world);
@@ -60,7 +60,9 @@ void WorldSetGravity(World *world, vec3 gravity) {
     dynamics.setGravity(BulletVector(gravity));
     btAlignedObjectArray<btRigidBody *> &bodies = dynamics.getNonStaticRigidBodies();
     for (int i = 0; i < bodies.size(); ++i) {
-        if (!(bodies[i]->getFlags() & BT_DISABLE_WORLD_GRAVITY)) bodies[i]->setGravity(BulletVector(gravity));
+        if (bodies[i]->getFlags() & BT_DISABLE_WORLD_GRAVITY) continue;
+        if (bodies[i]->getGravity() != BulletVector(gravity)) bodies[i]->activate();
+        bodies[i]->setGravity(BulletVector(gravity));
     }
 }
 

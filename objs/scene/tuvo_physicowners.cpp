@@ -52,14 +52,17 @@ static void set_shard_place(PhysicObject *physicobject, bool) {
         ShardPlace(shard, physicobject->place);
 }
 
-static void hear_strike(PhysicObject *struck, const PhysicObject &by) {
-    ShardHearStrike(get_shard(*struck), by);
+static void hear_strike(PhysicObject *struck) { ShardHearStrike(get_shard(*struck)); }
+
+static bool was_shard_with(const PhysicObject &part, const PhysicObject &other) {
+    return ShardWasOneWith(*get_shard(part), other);
 }
 
 const PhysicOwner physic_owners[kPhysicOwnerCount] = {
     {"", get_object_place, get_object_basis, set_object_place},
     {".data.skeletalmesh:GetBoneAt(%d)", get_bone_place, get_bone_basis, set_bone_place},
-    {".data.fracturedmesh:GetShardAt(%d)", get_shard_place, get_shard_place, set_shard_place, hear_strike},
+    {".data.fracturedmesh:GetShardAt(%d)", get_shard_place, get_shard_place, set_shard_place, hear_strike,
+     was_shard_with},
 };
 
 template <class Owner> static bool remove_physics(Owner *owner) {

@@ -59,12 +59,11 @@ static bool holds(const Region &region, vec3 place, float margin) {
     vec3 offset = place - mat4_get_loc(model);
     if (shape.type == kSphere)
         return VecMagnitude(offset) <= shape.sphere.radius - margin * shape.sphere.margin;
-    float height = shape.cylinder.height - margin * shape.cylinder.margin.x;
-    float radius = shape.cylinder.radius - margin * shape.cylinder.margin.y;
-    bool is_too_deep = height * shape.cylinder.height < 0 || radius * shape.cylinder.radius < 0;
-    if (is_too_deep) return false;
-    return 2 * std::fabs(offset.z) <= std::fabs(height) &&
-           offset.x * offset.x + offset.y * offset.y <= radius * radius;
+    // Below 0 when the margin leaves nothing.
+    auto narrow = [&](float size, float by) { return size < 0 ? margin * by - size : size - margin * by; };
+    const CylinderCollider &cylinder = shape.cylinder;
+    return 2 * std::fabs(offset.z) <= narrow(cylinder.height, cylinder.margin.x) &&
+           std::hypot(offset.x, offset.y) <= narrow(cylinder.radius, cylinder.margin.y);
 }
 
 // As far as places in it lie from the origin along the world's axes. Margins may be negative.
