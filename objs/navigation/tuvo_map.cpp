@@ -5,10 +5,10 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/navigation/tuvo_connection.h"
-#include "objs/navigation/tuvo_maptiles.h"
+#include "objs/navigation/tuvo_mapmesh.h"
+#include "objs/navigation/tuvo_mapscan.h"
 #include "objs/navigation/tuvo_zone.h"
 
-#include <DetourTileCacheBuilder.h>
 #include <climits>
 #include <cstring>
 

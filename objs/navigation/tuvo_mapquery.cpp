@@ -2,7 +2,7 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/math/tuvo_hit.h"
 #include "objs/navigation/tuvo_connection.h"
-#include "objs/navigation/tuvo_maptiles.h"
+#include "objs/navigation/tuvo_mapmesh.h"
 #include "objs/navigation/tuvo_zone.h"
 #include "objs/object/tuvo_scene.h"
 
