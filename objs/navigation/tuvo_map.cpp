@@ -88,6 +88,9 @@ static void finish(Map *map, const char *fault) {
 void MapBuild(Map *map) {
     ProfilerZone zone("MapBuild");
     MapClear(map);
+    for (Zone *zone : map->zones) {
+        for (Sector *sector : zone->sectors) sector->tiles.clear();
+    }
     map->cell_size = map->navigation->cell_size;
     map->cell_height = map->navigation->cell_height;
     map->walkable_slope_angle = map->navigation->walkable_slope_angle;

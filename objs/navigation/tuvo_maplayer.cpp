@@ -53,35 +53,45 @@ static bool is_inside(std::span<const vec3> outline, float x, float z) {
     return inside;
 }
 
-// The first zone of the list counts where several overlap. The mesh lies up to a cell above the ground.
+// Whether there is ground of the layer in the sector, which then has the type. The mesh lies up to a cell
+// above the ground.
+static bool mark(const Sector &sector, uint8_t type, const TileParams &params,
+                 const dtTileCacheLayerHeader &header, const uint8_t *heights, uint8_t *areas) {
+    const float *corner = header.bmin;
+    float low = (sector.min.y - corner[1]) / params.cell_height - 0.99f;
+    float high = (sector.max.y - corner[1]) / params.cell_height + 1.01f;
+    auto cell = [&](float distance, int count) {
+        return int(std::fmin(std::fmax(distance / params.cell_size, -1), float(count))); // and no NaN
+    };
+    int left = std::max(cell(sector.min.x - corner[0], header.width), 0);
+    int right = std::min(cell(sector.max.x - corner[0], header.width), header.width - 1);
+    int back = std::max(cell(sector.min.z - corner[2], header.height), 0);
+    int front = std::min(cell(sector.max.z - corner[2], header.height), header.height - 1);
+    bool is_marked = false;
+    for (int z = back; z <= front; ++z) {
+        for (int x = left; x <= right; ++x) {
+            int i = x + z * header.width;
+            if (!areas[i] || heights[i] < low || heights[i] > high) continue;
+            if (!is_inside(sector.points, corner[0] + (float(x) + 0.5f) * params.cell_size,
+                           corner[2] + (float(z) + 0.5f) * params.cell_size))
+                continue;
+            areas[i] = type;
+            is_marked = true;
+        }
+    }
+    return is_marked;
+}
+
+// The first zone of the list counts where several overlap.
 void map_mark_zones(const Map &map, const TileParams &params, const dtTileCacheLayerHeader &header,
                     const uint8_t *heights, uint8_t *areas) {
-    const float *corner = header.bmin;
-    float bottom = corner[1] - header.hmin * params.cell_height;
-    auto cell = [](float distance, float size) {
-        return int(std::fmin(std::fmax(distance / size, -1e6f), 1e6f)); // toward zero, and no NaN
-    };
-    auto draw = [&](const Sector &sector, uint8_t type) {
-        int low = cell(sector.min.y - bottom, params.cell_height) - header.hmin;
-        int high = cell(sector.max.y - bottom, params.cell_height) - header.hmin;
-        int left = std::max(cell(sector.min.x - corner[0], params.cell_size), 0);
-        int right = std::min(cell(sector.max.x - corner[0], params.cell_size), header.width - 1);
-        int back = std::max(cell(sector.min.z - corner[2], params.cell_size), 0);
-        int front = std::min(cell(sector.max.z - corner[2], params.cell_size), header.height - 1);
-        for (int z = back; z <= front; ++z) {
-            for (int x = left; x <= right; ++x) {
-                int i = x + z * header.width;
-                if (!areas[i] || heights[i] < low || heights[i] > high + 1) continue;
-                if (is_inside(sector.points, corner[0] + (float(x) + 0.5f) * params.cell_size,
-                              corner[2] + (float(z) + 0.5f) * params.cell_size))
-                    areas[i] = type;
-            }
-        }
-    };
+    TileHeader tile = {header.tx, header.ty, header.tlayer};
     for (size_t i = map.zones.count; i-- > 0;) {
         const Zone &zone = *map.zones[i];
         for (size_t j = zone.sectors.count; j-- > 0;) {
-            if (!zone.sectors[j]->points.empty()) draw(*zone.sectors[j], zone.type);
+            Sector *sector = zone.sectors[j];
+            if (sector->points.empty() || !mark(*sector, zone.type, params, header, heights, areas)) continue;
+            if (std::ranges::find(sector->tiles, tile) == sector->tiles.end()) sector->tiles.push_back(tile);
         }
     }
 }
