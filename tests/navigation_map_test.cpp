@@ -143,3 +143,39 @@ TEST_F(NavigationTest, TakesTheGroundAsItStands) {
                   "map:GetNearestPoint(Vec3:Set(20,0,1)).z)"),
               "0 2");
 }
+
+TEST_F(NavigationTest, RandomPointsLieEvenlyOnWhatTheWalkerCanUse) {
+    run(R"(
+        ground(-1.75,0,0,16.5,8) build_map()
+        map.flags = 0
+        map:Build()
+        function count(points, left, right)
+            local inside = 0
+            for _, point in ipairs(points) do if point[1] > left and point[1] < right then inside = inside + 1 end end
+            return inside
+        end
+        function share(points, left, right) return ('%.1f'):format(10 * count(points, left, right) / #points) end
+        function around(x, y, radius)
+            local points, outside = map:FindRandomPointsAround(Vec3:Set(x,y,0), radius, 1, 1000), 0
+            for _, at in ipairs(points) do if (at[1]-x)^2 + (at[2]-y)^2 > (radius*1.01)^2 then outside = outside + 1 end end
+            return #points .. ' ' .. outside
+        end)");
+    ExpectScripts({
+        {"math.abs(share(map:FindRandomPoints(1,20000),-2,-0.4)-1)<0.11", "true"},
+        {"math.abs(share(map:FindRandomPoints(1,20000),6,7)-0.3)<0.11", "true"}, // the last tile is narrow
+        {"around(1,1,1)", "1000 0"},
+        {"around(1,1,0.001)", "1000 0"},
+        {"around(6,3,1/0)", "1000 0"},
+        {"math.abs(share(map:FindRandomPointsAround(Vec3:Set(-2,0,0),3,1,20000),-2,9)-5)<0.11", "true"},
+    });
+    // A cell is enough, and a mask that was asked for before doesn't count.
+    run(R"(
+        vault = map:AddZone('vault', 5, 2)
+        vault:AddSector()
+        for _, at in ipairs{{0,0}, {1,0}, {1,1}, {0,1}} do vault:AddPoint(0, Vec3:Set(at[1],at[2],0)) end
+        vault:UpdateOutline(0, 0.5)
+        vault:BuildSector(0))");
+    ExpectScripts({{"count(map:FindRandomPoints(2,500),-0.2,1.2)", "500"},
+                   {"count(map:FindRandomPoints(1,500),-0.2,1.2)<80", "true"},
+                   {"map:RemoveZone(vault) and #map:FindRandomPoints(2,500)", "0"}});
+}

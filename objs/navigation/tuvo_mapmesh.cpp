@@ -3,7 +3,6 @@
 #include "objs/navigation/tuvo_maplinks.h"
 #include "objs/navigation/tuvo_zone.h"
 
-#include <DetourCommon.h>
 #include <DetourNavMeshBuilder.h>
 #include <Recast.h>
 #include <cstring>
@@ -30,14 +29,6 @@ static void draw_obstacles(const TileParams &params, const TileLayer &layer, dtT
                            MathMin(obstacle.radius, 1e6f * params.cell_size), top - base.y,
                            DT_TILECACHE_NULL_AREA);
     }
-}
-
-float map_get_area(const dtMeshTile &tile, const dtPoly &polygon) {
-    auto corner = [&](int i) { return &tile.verts[polygon.verts[i] * 3]; };
-    float area = 0;
-    for (int i = 2; i < polygon.vertCount; ++i)
-        area += dtTriArea2D(corner(0), corner(i - 1), corner(i)) * 0.5f;
-    return area;
 }
 
 struct MeshParts {
@@ -98,6 +89,7 @@ static Freed<rcPolyMeshDetail, rcFreePolyMeshDetail> build_detail(const Map &map
 }
 
 bool map_remove_tile(MapTiles *tiles, const TileHeader &tile) {
+    tiles->usable.clear();
     dtNavMesh *mesh = tiles->mesh.get();
     dtTileRef ref = mesh->getTileRefAt(tile.x, tile.y, tile.layer);
     if (!ref) return false;
@@ -176,16 +168,10 @@ const char *map_build_mesh(Map *map, const TileHeader &tile, const TileLayer &la
     int size = 0;
     if (!dtCreateNavMeshData(&creation, &data, &size)) return kTooRugged;
     map_remove_tile(tiles, tile);
-    dtTileRef ref = 0;
-    if (dtStatusFailed(tiles->mesh->addTile(data, size, DT_TILE_FREE_DATA, 0, &ref))) {
+    if (dtStatusFailed(tiles->mesh->addTile(data, size, DT_TILE_FREE_DATA, 0, nullptr))) {
         dtFree(data);
         return "found no room in the mesh: build the map again";
     }
-    uint32_t number = tiles->mesh->decodePolyIdTile(ref);
-    const dtMeshTile &built = *std::as_const(*tiles->mesh).getTile(int(number));
-    tiles->areas[number] = 0;
-    for (const dtPoly &polygon : std::span(built.polys, size_t(polygons.npolys)))
-        tiles->areas[number] += map_get_area(built, polygon);
     map_link_connections(map, header);
     return nullptr;
 }

@@ -7,4 +7,3 @@
 // Gives why the tile stays as it was, or null.
 const char *map_build_mesh(Map *map, const TileHeader &tile, const TileLayer &layer);
 bool map_remove_tile(MapTiles *tiles, const TileHeader &tile); // from the mesh
-float map_get_area(const dtMeshTile &tile, const dtPoly &polygon);

@@ -140,7 +140,6 @@ bool map_make_mesh(Map *map) {
     tiles->joined.clear();
     tiles->waiting.clear();
     tiles->mesh->init(&params);
-    tiles->areas.assign(size_t(params.maxTiles), 0);
     tiles->query = std::make_unique<dtNavMeshQuery>();
     tiles->query->init(tiles->mesh.get(), kSearchNodes);
     for (auto &[tile, layer] : tiles->layers) build_tile(map, tile, &layer);

@@ -23,6 +23,11 @@ struct TileLayer {
     bool is_refused = false;                 // likewise, for a reason that was told
 };
 
+struct GroundShare {
+    double end; // of its part of the area, when all parts lie in a row
+    dtPolyRef polygon;
+};
+
 struct MapTiles {
     TileParams params;
     std::map<TileHeader, TileLayer> layers; // those of a column follow each other
@@ -31,7 +36,8 @@ struct MapTiles {
     std::unique_ptr<dtNavMesh> mesh;
     std::unique_ptr<dtNavMeshQuery> query;
     std::vector<std::pair<uint32_t, uint32_t>> joined; // tiles of the mesh with links of ours
-    std::vector<float> areas;                          // of the ground of each of the mesh's tiles, by number
+    std::vector<GroundShare> usable; // by walkers of these abilities; empty until somebody asks
+    uint16_t usable_by = 0;
     uint32_t column_count = 0;
 };
 

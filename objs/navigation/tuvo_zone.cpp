@@ -79,6 +79,7 @@ void ZoneSetAbilityMask(Zone *zone, int ability_mask) {
     ProfilerZone profiled("ZoneSetAbilityMask");
     zone->ability_mask = ability_mask;
     if (!zone->map->tiles) return;
+    zone->map->tiles->usable.clear();
     dtNavMesh *mesh = zone->map->tiles->mesh.get();
     for (const Sector *sector : zone->sectors) {
         for (auto [x, y, layer] : sector->tiles) {
