@@ -169,6 +169,28 @@ TEST_F(NavigationTest, ConnectionsJoinWhatLiesApart) {
     ExpectScripts({{"way(-33,0,33,0)", "none"}, {"map.connection_revision-revision", "1"}});
 }
 
+// Either end finds the ground that is nearest within the radius, on whichever tile.
+TEST_F(NavigationTest, ConnectionsFindTheirGround) {
+    run(R"(
+        ground(0,0,0,20,20) ground(0,0,4,20,20) build_map()
+        function climb(from, to, radius)
+            local ladder = map:AddConnection('ladder', from, to, radius, true, 1)
+            local length = way3(Vec3:Set(-8,0,0), Vec3:Set(8,0,4))
+            map:RemoveConnection(ladder)
+            return tostring(length ~= 'none') .. way3(Vec3:Set(-8,0,0), Vec3:Set(8,0,4))
+        end)");
+    ExpectScripts({
+        {"climb(Vec3:Set(0,0,0),Vec3:Set(0,0,4),0)", "truenone"},
+        {"climb(Vec3:Set(-10.3,0,0),Vec3:Set(0,10.3,4),1)", "truenone"}, // beyond the edge
+        {"climb(Vec3:Set(-10.3,0,0),Vec3:Set(0,10.3,4),0.1)", "falsenone"},
+        {"climb(Vec3:Set(-90,0,0),Vec3:Set(0,90,4),3e4)", "truenone"},
+        {"climb(Vec3:Set(-90,0,0),Vec3:Set(0,90,4),1/0)", "truenone"},
+        {"climb(Vec3:Set(0,0,0),Vec3:Set(0/0,0,4),1)", "falsenone"},
+        {"climb(Vec3:Set(0,0,0),Vec3:Set(0,0,4),0/0)", "falsenone"},
+        {"climb(Vec3:Set(0,0,0),Vec3:Set(0,0,9),1)", "falsenone"},
+    });
+}
+
 TEST_F(NavigationTest, WaysGoOnInOtherMapsFromAJunction) {
     run(R"(
         west = ground(-10,0,0,20,10) nav:Build() map = add_map('west') map:Build()

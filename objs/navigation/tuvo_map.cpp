@@ -5,6 +5,7 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/navigation/tuvo_connection.h"
+#include "objs/navigation/tuvo_maplinks.h"
 #include "objs/navigation/tuvo_mapmesh.h"
 #include "objs/navigation/tuvo_mapscan.h"
 #include "objs/navigation/tuvo_zone.h"
@@ -109,19 +110,17 @@ MapInfo MapGetInfo(const Map *map) {
     return info;
 }
 
-static Tile describe(const MapTiles &tiles, const dtMeshTile &tile) {
+static Tile describe(const dtMeshTile &tile) {
     const dtMeshHeader &header = *tile.header;
-    TileHeader place = {header.x, header.y, header.layer};
-    auto [low, high] = map_tile_heights(tiles, place);
-    return {.header = place,
-            .min = {header.bmin[0], -header.bmax[2], low},
-            .max = {header.bmax[0], -header.bmin[2], high}};
+    return {.header = {header.x, header.y, header.layer},
+            .min = {header.bmin[0], -header.bmax[2], header.bmin[1]},
+            .max = {header.bmax[0], -header.bmin[2], header.bmax[1]}};
 }
 
 Tile MapGetTileAt(const Map *map, int x, int y, int layer) {
     ProfilerZone zone("MapGetTileAt");
     const dtMeshTile *tile = map->tiles ? map->tiles->mesh->getTileAt(x, y, layer) : nullptr;
-    return tile ? describe(*map->tiles, *tile) : Tile();
+    return tile ? describe(*tile) : Tile();
 }
 
 // The mesh lies up to a cell above the ground, on which people place things.
@@ -138,7 +137,7 @@ Tile MapGetTileAtLocation(const Map *map, vec3 location) {
     for (auto [x, y, layer] : map_tiles_under(*map->tiles, point, point)) {
         const dtMeshTile *tile = map->tiles->mesh->getTileAt(x, y, layer);
         if (!tile) continue;
-        Tile found = describe(*map->tiles, *tile);
+        Tile found = describe(*tile);
         if (!holds(found.min.z, found.max.z, location.z, params.cell_height)) continue;
         found.vertex_count = tile->header->vertCount;
         found.polygon_count = tile->header->polyCount;
@@ -190,6 +189,7 @@ bool MapRemoveTile(Map *map, int x, int y, int layer) {
     ProfilerZone zone("MapRemoveTile");
     if (!map->tiles || !map->tiles->layers.erase({x, y, layer})) return false;
     map_remove_tile(map->tiles, {x, y, layer});
+    map_link_connections(map, {{x, y, layer}});
     return true;
 }
 

@@ -60,8 +60,8 @@ static bool mark(const Sector &sector, uint8_t type, const TileParams &params,
     const float *corner = header.bmin;
     float low = (sector.min.y - corner[1]) / params.cell_height - 0.99f;
     float high = (sector.max.y - corner[1]) / params.cell_height + 1.01f;
-    auto cell = [&](float distance, int count) {
-        return int(std::fmin(std::fmax(distance / params.cell_size, -1), float(count))); // and no NaN
+    auto cell = [&](float distance, int count) { // fmax and fmin give a number for NaN, too
+        return int(std::fmin(std::fmax(distance / params.cell_size, -1), float(count)));
     };
     int left = std::max(cell(sector.min.x - corner[0], header.width), 0);
     int right = std::min(cell(sector.max.x - corner[0], header.width), header.width - 1);

@@ -1,21 +1,22 @@
-// How connections lead from polygon to polygon in the mesh of a map.
+// How connections join the ground of a map.
 //
-// Links between tiles that aren't neighbours are ours to keep: searches follow them unchecked, so they go
-// with either tile and come back with it.
+// In the mesh a connection is a polygon of the tile where it starts, with links to and from the ground at its
+// ends. Detour joins only ends that lie a step above or below the ground, in neighbouring tiles, so these
+// links are ours: searches follow them unchecked, so they go with every tile that they touch.
 #pragma once
 
 #include "objs/navigation/tuvo_maptiles.h"
 
-// How connections are told to Detour. It reserves links for those that end in the tile, so each one that
-// touches it is told a second time, as one that comes from afar.
+struct dtNavMeshCreateParams;
+
+// The connections that may begin or end in a tile, as Detour asks for them.
 struct ToldConnections {
     std::vector<float> ends, radii;
     std::vector<uint16_t> flags;
-    std::vector<uint8_t> areas, directions;
     std::vector<uint32_t> numbers;
+    std::vector<uint8_t> zeros; // for their areas and directions
 };
+ToldConnections map_tell_connections(const Map &map, dtNavMeshCreateParams *creation);
 
-ToldConnections map_tell_connections(const Map &map, const dtTileCacheLayer &cells); // those of a tile
-
-void map_link_connections(Map *map, const dtTileCacheLayerHeader &tile); // that touch it, once it is there
-void map_cut_links(MapTiles *tiles, uint32_t number);                    // of ours with other tiles
+void map_cut_links(MapTiles *tiles, dtTileRef tile); // before it goes
+void map_link_connections(Map *map, const std::vector<TileHeader> &changed);

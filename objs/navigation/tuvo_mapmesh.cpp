@@ -3,8 +3,11 @@
 #include "objs/navigation/tuvo_maplinks.h"
 #include "objs/navigation/tuvo_zone.h"
 
+#include <DetourCommon.h>
 #include <DetourNavMeshBuilder.h>
 #include <Recast.h>
+#include <RecastAlloc.h>
+#include <algorithm>
 #include <cstring>
 
 static dtTileCacheAlloc memory;
@@ -41,50 +44,53 @@ struct MeshParts {
     }
 };
 
-// The heights between the corners of the polygons. Null when the map does without.
-static Freed<rcPolyMeshDetail, rcFreePolyMeshDetail> build_detail(const Map &map, const TileParams &params,
-                                                                  const dtTileCacheLayer &cells,
-                                                                  const dtTileCachePolyMesh &polygons) {
-    if (!(map.detail_sample_dist >= 0.9f)) return nullptr;
-    const dtTileCacheLayerHeader &header = *cells.header;
-    size_t count = size_t(header.width) * header.height;
-    std::vector<rcCompactCell> columns(count);
-    std::vector<rcCompactSpan> spans(count);
-    for (size_t i = 0; i < count; ++i) {
-        columns[i] = {uint32_t(i), cells.areas[i] != 0};
-        spans[i].y = cells.heights[i];
-        spans[i].reg = 1;
-        for (int side = 0; side < 4; ++side)
-            rcSetCon(spans[i], side, cells.cons[i] & 1 << side ? 0 : RC_NOT_CONNECTED);
-    }
-    std::vector<uint16_t> regions(size_t(polygons.npolys), 1);
+template <class T> static T *allocate(size_t count) {
+    return static_cast<T *>(rcAlloc(count * sizeof(T), RC_ALLOC_TEMP));
+}
 
+template <class T> static T *copy(const T *items, size_t count) {
+    return std::copy_n(items, count, allocate<T>(count)) - count;
+}
+
+// The cells as Recast knows them: one in each column where the ground can be walked.
+static void fill_field(const dtTileCacheLayer &cells, rcCompactHeightfield *field) {
+    field->width = cells.header->width;
+    field->height = cells.header->height;
+    uint32_t count = uint32_t(field->width * field->height);
+    field->cells = allocate<rcCompactCell>(count);
+    field->spans = allocate<rcCompactSpan>(count);
+    for (uint32_t i = 0; i < count; ++i) {
+        field->cells[i] = {i, cells.areas[i] != 0};
+        field->spans[i] = {.y = cells.heights[i], .reg = 1};
+        for (int side = 0; side < 4; ++side)
+            rcSetCon(field->spans[i], side, cells.cons[i] & 1 << side ? 0 : RC_NOT_CONNECTED);
+    }
+}
+
+// The heights between the corners of the polygons. Null when the map does without.
+using Detail = Freed<rcPolyMeshDetail, rcFreePolyMeshDetail>;
+static Detail build_detail(const Map &map, const TileParams &params, const dtTileCacheLayer &cells,
+                           const dtTileCachePolyMesh &polygons) {
+    if (!(map.detail_sample_dist >= 0.9f)) return nullptr;
     rcCompactHeightfield field;
+    fill_field(cells, &field);
     rcPolyMesh mesh;
-    field.width = header.width;
-    field.height = header.height;
     field.cs = mesh.cs = params.cell_size;
     field.ch = mesh.ch = params.cell_height;
-    field.cells = columns.data();
-    field.spans = spans.data();
-    mesh.verts = polygons.verts;
-    mesh.polys = polygons.polys;
-    mesh.regs = regions.data();
-    mesh.areas = polygons.areas;
     mesh.nverts = polygons.nverts;
     mesh.npolys = polygons.npolys;
     mesh.nvp = DT_VERTS_PER_POLYGON;
-    memcpy(mesh.bmin, header.bmin, sizeof mesh.bmin);
+    mesh.verts = copy(polygons.verts, size_t(mesh.nverts) * 3);
+    mesh.polys = copy(polygons.polys, size_t(mesh.npolys) * 2 * DT_VERTS_PER_POLYGON);
+    mesh.regs = allocate<uint16_t>(size_t(mesh.npolys));
+    std::fill_n(mesh.regs, mesh.npolys, uint16_t(1));
+    std::copy_n(cells.header->bmin, 3, mesh.bmin);
     mesh.bmin[1] -= params.cell_height; // which Recast adds
-    mesh.maxEdgeError = params.max_simplification_error;
+    mesh.maxEdgeError = MathClamp(params.max_simplification_error, 0.0f, 255.0f);
     rcContext context(false);
-    Freed<rcPolyMeshDetail, rcFreePolyMeshDetail> detail(rcAllocPolyMeshDetail());
+    Detail detail(rcAllocPolyMeshDetail());
     bool is_built = rcBuildPolyMeshDetail(&context, mesh, field, map.detail_sample_dist * params.cell_size,
                                           map.detail_sample_max_error * params.cell_height, *detail);
-    field.cells = nullptr; // they would free what isn't theirs
-    field.spans = nullptr;
-    mesh.verts = mesh.polys = mesh.regs = nullptr;
-    mesh.areas = nullptr;
     return is_built ? std::move(detail) : nullptr;
 }
 
@@ -93,7 +99,7 @@ bool map_remove_tile(MapTiles *tiles, const TileHeader &tile) {
     dtNavMesh *mesh = tiles->mesh.get();
     dtTileRef ref = mesh->getTileRefAt(tile.x, tile.y, tile.layer);
     if (!ref) return false;
-    map_cut_links(tiles, mesh->decodePolyIdTile(ref));
+    map_cut_links(tiles, ref);
     return dtStatusSucceed(mesh->removeTile(ref, nullptr, nullptr));
 }
 
@@ -121,11 +127,6 @@ const char *map_build_mesh(Map *map, const TileHeader &tile, const TileLayer &la
         polygons.flags[i] = flags_of(*map, polygons.areas[i]);
         if (polygons.areas[i] >= kAreaCount) polygons.areas[i] = 0; // has no cost of its own
     }
-    ToldConnections told = map_tell_connections(*map, *cells);
-    auto detail = build_detail(*map, params, *cells, polygons);
-    // Detour's trees look for what lies above or below a tile at the edge of its box: no ground may be there.
-    int room = int(std::ceil(MathMin(2 * params.cell_size / params.cell_height, 30000))) + 1;
-    for (int i = 0; i < polygons.nverts; ++i) polygons.verts[i * 3 + 1] += uint16_t(room);
     const dtTileCacheLayerHeader &header = *cells->header;
     dtNavMeshCreateParams creation = {};
     creation.verts = polygons.verts;
@@ -135,20 +136,12 @@ const char *map_build_mesh(Map *map, const TileHeader &tile, const TileLayer &la
     creation.polyFlags = polygons.flags;
     creation.polyCount = polygons.npolys;
     creation.nvp = DT_VERTS_PER_POLYGON;
-    creation.offMeshConVerts = told.ends.data();
-    creation.offMeshConRad = told.radii.data();
-    creation.offMeshConFlags = told.flags.data();
-    creation.offMeshConAreas = told.areas.data();
-    creation.offMeshConDir = told.directions.data();
-    creation.offMeshConUserID = told.numbers.data();
-    creation.offMeshConCount = int(told.radii.size());
     creation.tileX = tile.x;
     creation.tileY = tile.y;
     creation.tileLayer = tile.layer;
     memcpy(creation.bmin, header.bmin, sizeof header.bmin);
     memcpy(creation.bmax, header.bmax, sizeof header.bmax);
-    creation.bmin[1] -= float(room) * params.cell_height;
-    creation.bmax[1] += float(room) * params.cell_height;
+    Detail detail = build_detail(*map, params, *cells, polygons);
     if (detail) {
         creation.detailMeshes = detail->meshes;
         creation.detailVerts = detail->verts;
@@ -163,15 +156,48 @@ const char *map_build_mesh(Map *map, const TileHeader &tile, const TileLayer &la
     creation.cs = params.cell_size;
     creation.ch = params.cell_height;
     creation.buildBvTree = detail || map->flags & fBuildBVH; // only the trees know of heights in between
+    ToldConnections told = map_tell_connections(*map, &creation);
 
     uint8_t *data = nullptr;
     int size = 0;
     if (!dtCreateNavMeshData(&creation, &data, &size)) return kTooRugged;
     map_remove_tile(tiles, tile);
-    if (dtStatusFailed(tiles->mesh->addTile(data, size, DT_TILE_FREE_DATA, 0, nullptr))) {
-        dtFree(data);
-        return "found no room in the mesh: build the map again";
+    if (dtStatusSucceed(tiles->mesh->addTile(data, size, DT_TILE_FREE_DATA, 0, nullptr))) return nullptr;
+    dtFree(data);
+    return "found no room in the mesh: build the map again";
+}
+
+// With the heights between its corners.
+static std::pair<vec3, vec3> get_bounds(const dtMeshTile &tile, uint32_t polygon) {
+    vec3 min = {INFINITY, INFINITY, INFINITY}, max = -min;
+    auto add = [&](const float *corner) {
+        vec3 point = {corner[0], corner[1], corner[2]};
+        min = VecMin(min, point);
+        max = VecMax(max, point);
+    };
+    const dtPoly &outline = tile.polys[polygon];
+    const dtPolyDetail &detail = tile.detailMeshes[polygon];
+    for (uint16_t corner : std::span(outline.verts, outline.vertCount)) add(&tile.verts[corner * 3]);
+    for (uint32_t i = 0; i < detail.vertCount; ++i) add(&tile.detailVerts[(detail.vertBase + i) * 3]);
+    return {min, max};
+}
+
+// Detour's trees also give what lies up to two cells beyond the box, and what touches the edge of its tile.
+void NearestGround::process(const dtMeshTile *tile, dtPoly **, dtPolyRef *polygons, int count) {
+    vec3 low = place - extent, high = place + extent;
+    for (dtPolyRef ref : std::span(polygons, size_t(count))) {
+        auto [min, max] = get_bounds(*tile, query.getAttachedNavMesh()->decodePolyIdPoly(ref));
+        if (!dtOverlapBounds(&low.x, &high.x, &min.x, &max.x)) continue;
+        vec3 found;
+        bool is_over = false;
+        query.closestPointOnPoly(ref, &place.x, &found.x, &is_over);
+        vec3 way = found - place;
+        if (VecMagnitude(vec2{way.x, way.z}) > radius) continue;
+        float height = MathMax(std::fabs(way.y) - tile->header->walkableClimb, 0);
+        float to_ground = is_over ? height * height : VecSquaredLength(way);
+        if (to_ground >= distance) continue;
+        polygon = ref;
+        point = found;
+        distance = to_ground;
     }
-    map_link_connections(map, header);
-    return nullptr;
 }

@@ -18,12 +18,11 @@ struct MapSearch {
     }
 
     dtPolyRef find(vec3 place, vec3 *nearest = nullptr) const {
-        static constexpr float kExtent[] = {1, 2, 1};
-        dtPolyRef polygon = 0;
-        vec3 point;
-        if (tiles) tiles->query->findNearestPoly(&place.x, kExtent, &filter, &polygon, &point.x);
-        if (nearest && polygon) *nearest = point;
-        return polygon;
+        if (!tiles) return 0;
+        NearestGround ground(*tiles, place, {1, 2, 1});
+        tiles->query->queryPolygons(&place.x, &ground.extent.x, &filter, &ground);
+        if (nearest && ground.polygon) *nearest = ground.point;
+        return ground.polygon;
     }
     bool is_connection(dtPolyRef polygon) const { return tiles->mesh->getOffMeshConnectionByRef(polygon); }
     const dtNavMeshQuery *operator->() const { return tiles->query.get(); }

@@ -1,6 +1,7 @@
 #include "objs/navigation/tuvo_maptiles.h"
 
 #include "objs/base/tuvo_profiler.h"
+#include "objs/navigation/tuvo_maplinks.h"
 #include "objs/navigation/tuvo_mapmesh.h"
 
 #include <algorithm>
@@ -12,7 +13,7 @@ static constexpr uint32_t kMostTileBits = 16;
 
 std::vector<TileHeader> map_tiles_under(const MapTiles &tiles, vec3 min, vec3 max) {
     std::vector<TileHeader> found;
-    if (tiles.layers.empty() || !std::isfinite(VecSum(min) + VecSum(max))) return found;
+    if (tiles.layers.empty() || std::isnan(VecSum(max - min))) return found;
     float side = tiles.params.tile_size();
     auto column = [&](float distance) { return int(MathClamp(std::floor(distance / side), -1e6f, 1e6f)); };
     vec3 low = min - tiles.params.origin, high = max - tiles.params.origin;
@@ -111,18 +112,17 @@ void map_draw_zones(Map *map, const std::vector<TileHeader> &changed) {
     map_build_tiles(map, changed);
 }
 
-static void build_tile(Map *map, const TileHeader &tile, TileLayer *layer) {
-    layer->waits = false;
-    const char *fault = map_build_mesh(map, tile, *layer);
-    if (fault && !layer->is_refused) map_refuse_tile(*map, tile.x, tile.y, fault);
-    layer->is_refused = fault;
-}
-
 void map_build_tiles(Map *map, const std::vector<TileHeader> &changed) {
     for (const TileHeader &tile : changed) {
-        auto layer = map->tiles->layers.find(tile);
-        if (layer != map->tiles->layers.end()) build_tile(map, tile, &layer->second);
+        auto found = map->tiles->layers.find(tile);
+        if (found == map->tiles->layers.end()) continue;
+        TileLayer *layer = &found->second;
+        layer->waits = false;
+        const char *fault = map_build_mesh(map, tile, *layer);
+        if (fault && !layer->is_refused) map_refuse_tile(*map, tile.x, tile.y, fault);
+        layer->is_refused = fault;
     }
+    map_link_connections(map, changed);
 }
 
 bool map_make_mesh(Map *map) {
@@ -137,12 +137,14 @@ bool map_make_mesh(Map *map) {
     params.maxPolys = 1 << (kNumberBits - bits);
     tiles->query = nullptr;
     tiles->mesh = std::make_unique<dtNavMesh>();
-    tiles->joined.clear();
+    tiles->linked.clear();
     tiles->waiting.clear();
     tiles->mesh->init(&params);
     tiles->query = std::make_unique<dtNavMeshQuery>();
     tiles->query->init(tiles->mesh.get(), kSearchNodes);
-    for (auto &[tile, layer] : tiles->layers) build_tile(map, tile, &layer);
+    std::vector<TileHeader> all;
+    for (const auto &[tile, layer] : tiles->layers) all.push_back(tile);
+    map_build_tiles(map, all);
     return true;
 }
 
@@ -156,7 +158,7 @@ void MapUpdate(Map *map) {
         map->tiles->waiting.pop_front();
         auto layer = map->tiles->layers.find(tile);
         has_built = layer != map->tiles->layers.end() && layer->second.waits;
-        if (has_built) build_tile(map, tile, &layer->second);
+        if (has_built) map_build_tiles(map, {tile});
     }
 }
 

@@ -23,6 +23,11 @@ struct TileLayer {
     bool is_refused = false;                 // likewise, for a reason that was told
 };
 
+struct LinkedConnection {
+    uint32_t number;
+    dtPolyRef polygon, start, end; // of the mesh: its own and the ground at its ends
+};
+
 struct GroundShare {
     double end; // of its part of the area, when all parts lie in a row
     dtPolyRef polygon;
@@ -35,7 +40,7 @@ struct MapTiles {
     std::unordered_map<const Obstacle *, StandingObstacle> obstacles;
     std::unique_ptr<dtNavMesh> mesh;
     std::unique_ptr<dtNavMeshQuery> query;
-    std::vector<std::pair<uint32_t, uint32_t>> joined; // tiles of the mesh with links of ours
+    std::vector<LinkedConnection> linked;
     std::vector<GroundShare> usable; // by walkers of these abilities; empty until somebody asks
     uint16_t usable_by = 0;
     uint32_t column_count = 0;
@@ -43,7 +48,7 @@ struct MapTiles {
 
 inline constexpr int kSearchNodes = 16384;
 
-void map_draw_zones(Map *map, const std::vector<TileHeader> &changed); // draws them anew
+void map_draw_zones(Map *map, const std::vector<TileHeader> &changed); // anew, and builds the tiles
 
 void map_set_layer(MapTiles *tiles, const TileHeader &tile, std::vector<uint8_t> data);
 bool map_make_mesh(Map *map); // of all tiles. False when there are too many.
