@@ -203,6 +203,24 @@ TEST_F(NavigationTest, GrowsToAllSides) {
     ExpectScripts({{"added", "4"}, {"ways", "12.0 12.0 12.0 12.0 "}});
 }
 
+// Above them or below, on the same tile.
+TEST_F(NavigationTest, NewStoreysLeaveTheOthersAsTheyAre) {
+    run(R"(
+        ground(0,0,0,20,20) build_map()
+        function add(height)
+            ground(0,0,height,20,20)
+            nav:Build()
+            map:AddTile(Vec3:Set(0.5,0.5,height))
+            local found = ''
+            for _, z in ipairs{-4, 0, 4} do found = found .. map:GetNearestPoint(Vec3:Set(0.5,0.5,z)).w end
+            return found
+        end)");
+    ExpectScripts({{"add(4)", "011"}, {"add(-4)", "111"}, {"map:UpdateTile(2,2,0) and add(-4)", "111"}});
+    // Ground that has moved keeps its tile, too.
+    run("scn:RemoveObject(nil,false) ground(0,0,1,20,20) nav:Build() map:UpdateTile(2,2,0)");
+    EXPECT_EQ(run("result=map:Raycast(Vec3:Set(0.5,0.6,2),Vec3:Set(0.5,0.6,0),true).tile_header.layer"), "0");
+}
+
 TEST_F(NavigationTest, RandomPointsLieEvenlyOnWhatTheWalkerCanUse) {
     run(R"(
         ground(-1.75,0,0,16.5,8) build_map()

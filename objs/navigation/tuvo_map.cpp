@@ -12,6 +12,7 @@
 
 #include <climits>
 #include <cstring>
+#include <ranges>
 
 static constexpr int32_t kMostColumns = 1 << 20;
 
@@ -68,11 +69,8 @@ static const char *build(Map *map) {
     map->tiles->column_count = uint32_t(count);
     int32_t columns = count_tiles(ground->max.x - ground->min.x, *params);
     for (int32_t i = 0; i < count; ++i) {
-        TileHeader tile = {i % columns, i / columns, 0};
-        for (std::vector<uint8_t> &layer : map_scan_column(*map, *params, tile.x, tile.y)) {
+        for (auto &[tile, layer] : map_scan_column(*map, *params, i % columns, i / columns))
             map_set_layer(map->tiles, tile, std::move(layer));
-            ++tile.layer;
-        }
     }
     if (map->tiles->layers.empty())
         return "nobody of its walkable_height and walkable_radius can stand there";
@@ -150,7 +148,7 @@ Tile MapGetTileAtLocation(const Map *map, vec3 location) {
     return {};
 }
 
-static std::vector<std::vector<uint8_t>> scan(const Map &map, int x, int y) {
+static ScannedLayers scan(const Map &map, int x, int y) {
     TileParams params = map.tiles->params;
     map_set_walker(&params, map);
     if (!map_check_params(params)) return map_scan_column(map, params, x, y);
@@ -173,13 +171,11 @@ bool MapAddTile(Map *map, vec3 location) {
     const TileParams &params = map->tiles->params;
     vec3 point = map_from_world(location), way = (point - params.origin) / params.tile_size();
     if (!(MathMax(std::fabs(way.x), std::fabs(way.z)) < float(kMostColumns))) return false;
-    TileHeader tile = {int32_t(std::floor(way.x)), int32_t(std::floor(way.z)), 0};
-    std::vector<std::vector<uint8_t>> layers = scan(*map, tile.x, tile.y);
-    for (size_t i = layers.size(); i-- > 0;) {
-        auto *header = reinterpret_cast<const dtTileCacheLayerHeader *>(layers[i].data());
+    ScannedLayers layers = scan(*map, int(std::floor(way.x)), int(std::floor(way.z)));
+    for (auto &[tile, layer] : layers | std::views::reverse) {
+        auto *header = reinterpret_cast<const dtTileCacheLayerHeader *>(layer.data());
         if (!holds(header->bmin[1], header->bmax[1], point.y, params.cell_height)) continue;
-        tile.layer = int32_t(i);
-        set_layer(map, tile, std::move(layers[i]));
+        set_layer(map, tile, std::move(layer));
         break;
     }
     return !layers.empty();
@@ -197,12 +193,13 @@ bool MapUpdateTile(Map *map, int x, int y, int layer) {
     ProfilerZone zone("MapUpdateTile");
     if (!map->tiles || !map->tiles->layers.contains({x, y, layer})) return false;
     if (!navigation_get_ground(map->navigation)) return false;
-    std::vector<std::vector<uint8_t>> layers = scan(*map, x, y);
-    if (size_t(layer) >= layers.size()) {
+    ScannedLayers layers = scan(*map, x, y);
+    auto found = layers.find({x, y, layer});
+    if (found == layers.end()) {
         MapRemoveTile(map, x, y, layer);
         return false;
     }
-    set_layer(map, {x, y, layer}, std::move(layers[size_t(layer)]));
+    set_layer(map, found->first, std::move(found->second));
     return true;
 }
 

@@ -1,6 +1,7 @@
 #include "objs/navigation/tuvo_mapscan.h"
 
 #include "objs/base/tuvo_profiler.h"
+#include "objs/navigation/tuvo_maptiles.h"
 
 #include <Recast.h>
 #include <algorithm>
@@ -53,7 +54,39 @@ static Freed<rcHeightfieldLayerSet, rcFreeHeightfieldLayerSet> find_layers(const
     return Freed<rcHeightfieldLayerSet, rcFreeHeightfieldLayerSet>(layers);
 }
 
-std::vector<std::vector<uint8_t>> map_scan_column(const Map &map, const TileParams &params, int x, int y) {
+// Storeys keep their numbers when others come above or below them.
+static std::vector<int> number_layers(const Map &map, int x, int y,
+                                      std::span<const rcHeightfieldLayer> found) {
+    std::vector<TileHeader> known;
+    auto stored = map.tiles->layers.lower_bound({x, y, 0}),
+         end = map.tiles->layers.lower_bound({x, y + 1, 0});
+    for (; stored != end; ++stored) known.push_back(stored->first);
+    std::vector<int> numbers(found.size(), -1);
+    float margin = 2 * map.tiles->params.cell_height;
+    for (size_t i = 0; i < found.size(); ++i) {
+        auto same = std::ranges::find_if(known, [&](const TileHeader &tile) {
+            auto [low, high] = map_tile_heights(*map.tiles, tile);
+            return found[i].bmin[1] < high + margin && found[i].bmax[1] > low - margin;
+        });
+        if (same == known.end()) continue;
+        numbers[i] = same->layer;
+        known.erase(same);
+    }
+    int next = 0;
+    for (int &number : numbers) {
+        if (number >= 0) continue;
+        if (!known.empty()) { // the ground of that storey has moved
+            number = known[0].layer;
+            known.erase(known.begin());
+        } else {
+            while (std::ranges::find(numbers, next) != numbers.end()) ++next;
+            number = next;
+        }
+    }
+    return numbers;
+}
+
+ScannedLayers map_scan_column(const Map &map, const TileParams &params, int x, int y) {
     ProfilerZone zone("map_rasterize_tile_layers");
     const ChunkyMesh *ground = navigation_get_ground(map.navigation);
     if (!ground) return {};
@@ -100,14 +133,16 @@ std::vector<std::vector<uint8_t>> map_scan_column(const Map &map, const TilePara
     if (found->nlayers > kMostLayers)
         map_refuse_tile(map, x, y, "has more than 16 storeys, of which the others are left out");
 
-    std::vector<std::vector<uint8_t>> layers(size_t(std::min(found->nlayers, kMostLayers)));
-    for (int i = 0; i < int(layers.size()); ++i) {
+    ScannedLayers layers;
+    size_t count = size_t(std::min(found->nlayers, kMostLayers));
+    std::vector<int> numbers = number_layers(map, x, y, {found->layers, count});
+    for (size_t i = 0; i < count; ++i) {
         const rcHeightfieldLayer &layer = found->layers[i];
         dtTileCacheLayerHeader header = {.magic = DT_TILECACHE_MAGIC,
                                          .version = DT_TILECACHE_VERSION,
                                          .tx = x,
                                          .ty = y,
-                                         .tlayer = i,
+                                         .tlayer = numbers[i],
                                          .bmin = {corner.x, layer.bmin[1], corner.z},
                                          .bmax = {far_corner.x, layer.bmax[1], far_corner.z},
                                          .hmin = uint16_t(layer.hmin),
@@ -119,7 +154,7 @@ std::vector<std::vector<uint8_t>> map_scan_column(const Map &map, const TilePara
                                          .miny = uint8_t(layer.miny),
                                          .maxy = uint8_t(layer.maxy)};
         map_mark_zones(map, params, header, layer.heights, layer.areas);
-        map_pack(header, layer.heights, layer.areas, layer.cons, &layers[size_t(i)]);
+        map_pack(header, layer.heights, layer.areas, layer.cons, &layers[{x, y, numbers[i]}]);
     }
     return layers;
 }
