@@ -80,6 +80,52 @@ TEST_F(NavigationTest, ZonesAskForAbilitiesAndHaveAPrice) {
                    {"map:Raycast(Vec3:Set(8.5,7.5,1),Vec3:Set(8.5,7.5,-1),true).area_id", "5"}});
 }
 
+// Wherever the floor lies within its cell, and in whatever order map and zone are built.
+TEST_F(NavigationTest, FlatZonesMarkTheGround) {
+    run(R"(
+        map = add_map()
+        unmarked, left = 0, 0
+        for i = 0, 30 do
+            local height = i * 0.03
+            local floor, deep = ground(0,0,height,8,8), ground(20,0,-1.05,2,2)
+            nav:Build()
+            deep.selected = false
+            if i % 2 == 0 then map:Build() end
+            local mud = map:AddZone('mud', 5, 1)
+            mud:AddSector()
+            mud:CreateOutline(0)
+            mud:BuildSector(0)
+            if i % 2 == 1 then map:Build() end
+            local function area() return map:Raycast(Vec3:Set(1,1,height+1), Vec3:Set(1,1,height-1), false).area_id end
+            if area() ~= 5 then unmarked = unmarked + 1 end
+            map:RemoveZone(mud)
+            if area() ~= 63 then left = left + 1 end
+            floor.selected = false
+        end)");
+    ExpectScripts({{"unmarked", "0"}, {"left", "0"}});
+}
+
+// Of a road and a bridge over it, each has its own.
+TEST_F(NavigationTest, ZonesAndObstaclesKeepToTheirStorey) {
+    run(R"(
+        ground(0,0,0,20,6) ground(0,0,3,6,20) build_map()
+        function area(z) return map:Raycast(Vec3:Set(0.1,0.1,z+1), Vec3:Set(0.1,0.1,z-1), true).area_id end
+        function add_zone(type, z)
+            local zone = map:AddZone('zone', type, 1)
+            zone:AddSector()
+            for _, c in ipairs{{-2,-2}, {2,-2}, {2,2}, {-2,2}} do zone:AddPoint(0, Vec3:Set(c[1], c[2], z)) end
+            zone:UpdateOutline(0, 0)
+            zone:BuildSector(0)
+        end
+        function over() return way3(Vec3:Set(0,-9,3), Vec3:Set(0,9,3)) end
+        add_zone(5, 0))");
+    ExpectScripts({{"area(0)..' '..area(3)", "5 63"}, {"add_zone(6,3) or area(0)..' '..area(3)", "5 6"}});
+    run("cart=nav:AddObstacle('cart',Vec3:Set(0,0,0),1.5,4,map.cap) nav:Sync()");
+    ExpectScripts({{"way(-9,0,9,0)", "none"}, {"over()", "18.0"}});
+    run("cart.location=Vec3:Set(0,0,3) nav:Sync()");
+    ExpectScripts({{"way(-9,0,9,0)", "18.0"}, {"over()", "none"}});
+}
+
 TEST_F(NavigationTest, AnOutlineGoesRoundWhatIsSelected) {
     run("ground(0,0,0,20,20).selected=false house=box(3,3,0,4,2,3) build_map() zone=map:AddZone('house',0,1) "
         "zone:AddSector()");
@@ -121,6 +167,28 @@ TEST_F(NavigationTest, ConnectionsJoinWhatLiesApart) {
     ExpectScripts({{"way(-33,0,33,0)~='none'", "true"}});
     run("revision=map.connection_revision map:RemoveConnection(ferry)");
     ExpectScripts({{"way(-33,0,33,0)", "none"}, {"map.connection_revision-revision", "1"}});
+}
+
+// Either end finds the ground that is nearest within the radius, on whichever tile.
+TEST_F(NavigationTest, ConnectionsFindTheirGround) {
+    run(R"(
+        ground(0,0,0,20,20) ground(0,0,4,20,20) build_map()
+        function climb(from, to, radius)
+            local ladder = map:AddConnection('ladder', from, to, radius, true, 1)
+            local length = way3(Vec3:Set(-8,0,0), Vec3:Set(8,0,4))
+            map:RemoveConnection(ladder)
+            return tostring(length ~= 'none') .. way3(Vec3:Set(-8,0,0), Vec3:Set(8,0,4))
+        end)");
+    ExpectScripts({
+        {"climb(Vec3:Set(0,0,0),Vec3:Set(0,0,4),0)", "truenone"},
+        {"climb(Vec3:Set(-10.3,0,0),Vec3:Set(0,10.3,4),1)", "truenone"}, // beyond the edge
+        {"climb(Vec3:Set(-10.3,0,0),Vec3:Set(0,10.3,4),0.1)", "falsenone"},
+        {"climb(Vec3:Set(-90,0,0),Vec3:Set(0,90,4),3e4)", "truenone"},
+        {"climb(Vec3:Set(-90,0,0),Vec3:Set(0,90,4),1/0)", "truenone"},
+        {"climb(Vec3:Set(0,0,0),Vec3:Set(0/0,0,4),1)", "falsenone"},
+        {"climb(Vec3:Set(0,0,0),Vec3:Set(0,0,4),0/0)", "falsenone"},
+        {"climb(Vec3:Set(0,0,0),Vec3:Set(0,0,9),1)", "falsenone"},
+    });
 }
 
 TEST_F(NavigationTest, WaysGoOnInOtherMapsFromAJunction) {

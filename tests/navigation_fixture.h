@@ -1,6 +1,7 @@
 // A scene, "scn", with a ground that walkers find their way on.
 //     ground(x, y, z, width, depth)          a floor around a place, which is selected
 //     box(x, y, z, width, depth, height)     a box that stands on a place, selected too
+//     stand(mesh, place, scale)              any mesh, likewise
 //     map = build()                          a map of all that is selected; its walker is 0.4 wide
 //     way(x, y, x2, y2)                      the length of the way, or "none" when it doesn't get there
 #pragma once
@@ -30,7 +31,7 @@ struct NavigationTest : MeshTest {
                 geometry:CalculateLocalBounds()
                 geometry:BuildVertexData()
             end
-            local function place(mesh, location, scale)
+            function stand(mesh, location, scale)
                 local shown = scn:AddStaticMesh(mesh)
                 shown:AddLOD()
                 shown:SetMesh(0, Lib:GetMesh(mesh))
@@ -41,10 +42,10 @@ struct NavigationTest : MeshTest {
                 return object
             end
             function ground(x, y, z, width, depth)
-                return place('floor', Vec3:Set(x, y, z), Vec3:Set(width, depth, 1))
+                return stand('floor', Vec3:Set(x, y, z), Vec3:Set(width, depth, 1))
             end
             function box(x, y, z, width, depth, height)
-                return place('cube', Vec3:Set(x, y, z), Vec3:Set(width, depth, height))
+                return stand('cube', Vec3:Set(x, y, z), Vec3:Set(width, depth, height))
             end
 
             function add_map(name)

@@ -73,6 +73,13 @@ TEST_F(RouteTest, PlansAnewWhenSomethingChanges) {
     EXPECT_EQ(run("result=route:GetLength(false)"), "7");
 }
 
+// As when a squad is put elsewhere.
+TEST_F(RouteTest, PlansAnewWhenBothEndsMove) {
+    run("plan() start.location=Vec3:Set(-8,5,0) route.pathfinding.end_point=Vec3:Set(8,5,0) start:Update(false,true) "
+        "start:UpdateBounds(false,true)");
+    ExpectScripts({{"route:GetPointAt(0).point.y", "5"}, {"route:GetPointAt(1).point.y", "5"}});
+}
+
 TEST_F(RouteTest, ComesBackAsItWasSaved) {
     run("plan().flags=18");
     std::string saved = WrittenText(SceneWriteLua, scene());

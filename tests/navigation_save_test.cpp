@@ -55,13 +55,16 @@ TEST_F(NavigationTest, ComesBackAsItWasSaved) {
 TEST_F(NavigationTest, RefusesDamagedTiles) {
     run(kTown);
     Map *map = scene()->navigation->maps[0];
-    std::string saved = WrittenText([&](LuaText *text) { MapWriteLua(map, text); });
-    saved = saved.substr(saved.find("Map.SetData(map,"));
-    run("Map.SetData=function(_,bytes) block=bytes end " + saved);
-    lua_getglobal(lvm->state, "block");
-    size_t size = 0;
-    const char *bytes = lua_tolstring(lvm->state, -1, &size);
-    std::string block(bytes, size);
+    run("Map.SetData=function(_,bytes) block=bytes end");
+    auto save = [&] {
+        std::string saved = WrittenText([&](LuaText *text) { MapWriteLua(map, text); });
+        run(saved.substr(saved.find("Map.SetData(map,")));
+        lua_getglobal(lvm->state, "block");
+        size_t size = 0;
+        const char *bytes = lua_tolstring(lvm->state, -1, &size);
+        return std::string(bytes, size);
+    };
+    std::string block = save();
     ASSERT_GT(block.size(), 1000u);
     MapSetData(map, block);
     EXPECT_TRUE(map->tiles);
@@ -75,10 +78,20 @@ TEST_F(NavigationTest, RefusesDamagedTiles) {
         std::string damaged = block;
         for (int byte = 0; byte < 1 + i % 5; ++byte)
             damaged[random() % (i % 2 ? damaged.size() : 200)] = char(random());
+        map->detail_sample_dist = float(i % 3);
         MapSetData(map, damaged);
         MapGetPath(map, {-14, -9, 0}, {14, -9, 0}, 1, 512, kAllCrossing, true);
         MapRaycast(map, {-14, -9, 9}, {14, 9, -9}, false);
     }
+    // Steps that lead out of a tile.
+    MapSetData(map, block);
+    std::vector<uint8_t> *data = &map->tiles->layers.begin()->second.data;
+    Cells cells = map_unpack(*data);
+    std::fill_n(cells->cons, cells->header->width, uint8_t(15));
+    map_pack(*cells->header, cells->heights, cells->areas, cells->cons, data);
+    MapSetData(map, save());
+    EXPECT_FALSE(map->tiles);
+    EXPECT_THAT(log(), testing::EndsWith("stays unbuilt: its saved tiles are damaged.\n"));
     // The middle of the ground, as older blocks have it.
     std::string centered = block;
     memset(centered.data() + 4, 0, 12);

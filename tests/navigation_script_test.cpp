@@ -36,6 +36,13 @@ TEST_F(NavigationTest, WhatScriptsSee) {
     ExpectScripts({{"nav.draw_mode", "3"}});
 }
 
+TEST_F(NavigationTest, SaysWhenThereAreMoreAbilitiesThanGroundKnows) {
+    run("for i=2,16 do nav:AddAbility('a'..i,-1) end");
+    EXPECT_EQ(log().find("is of no use"), std::string::npos);
+    run("nav:AddAbility('one too many',-1)");
+    EXPECT_THAT(log(), testing::HasSubstr("Ability \"one too many\" is of no use: ground and ways know 16"));
+}
+
 TEST_F(NavigationTest, AnAbilityLeavesNothingBehind) {
     run("map=add_map() swim=nav:AddAbility('swim',4) fly=nav:AddAbility('fly',8) nav:SetDefaultAbility(swim) "
         "zone=map:AddZone('a',0,13) link=map:AddConnection('b',Vec3:Set(0,0,0),Vec3:Set(1,0,0),1,true,6) "

@@ -5,12 +5,14 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/navigation/tuvo_connection.h"
-#include "objs/navigation/tuvo_maptiles.h"
+#include "objs/navigation/tuvo_maplinks.h"
+#include "objs/navigation/tuvo_mapmesh.h"
+#include "objs/navigation/tuvo_mapscan.h"
 #include "objs/navigation/tuvo_zone.h"
 
-#include <DetourTileCacheBuilder.h>
 #include <climits>
 #include <cstring>
+#include <ranges>
 
 static constexpr int32_t kMostColumns = 1 << 20;
 
@@ -67,11 +69,8 @@ static const char *build(Map *map) {
     map->tiles->column_count = uint32_t(count);
     int32_t columns = count_tiles(ground->max.x - ground->min.x, *params);
     for (int32_t i = 0; i < count; ++i) {
-        TileHeader tile = {i % columns, i / columns, 0};
-        for (std::vector<uint8_t> &layer : map_scan_column(*map, *params, tile.x, tile.y)) {
+        for (auto &[tile, layer] : map_scan_column(*map, *params, i % columns, i / columns))
             map_set_layer(map->tiles, tile, std::move(layer));
-            ++tile.layer;
-        }
     }
     if (map->tiles->layers.empty())
         return "nobody of its walkable_height and walkable_radius can stand there";
@@ -88,6 +87,9 @@ static void finish(Map *map, const char *fault) {
 void MapBuild(Map *map) {
     ProfilerZone zone("MapBuild");
     MapClear(map);
+    for (Zone *zone : map->zones) {
+        for (Sector *sector : zone->sectors) sector->tiles.clear();
+    }
     map->cell_size = map->navigation->cell_size;
     map->cell_height = map->navigation->cell_height;
     map->walkable_slope_angle = map->navigation->walkable_slope_angle;
@@ -106,19 +108,17 @@ MapInfo MapGetInfo(const Map *map) {
     return info;
 }
 
-static Tile describe(const MapTiles &tiles, const dtMeshTile &tile) {
+static Tile describe(const dtMeshTile &tile) {
     const dtMeshHeader &header = *tile.header;
-    TileHeader place = {header.x, header.y, header.layer};
-    auto [low, high] = map_tile_heights(tiles, place);
-    return {.header = place,
-            .min = {header.bmin[0], -header.bmax[2], low},
-            .max = {header.bmax[0], -header.bmin[2], high}};
+    return {.header = {header.x, header.y, header.layer},
+            .min = {header.bmin[0], -header.bmax[2], header.bmin[1]},
+            .max = {header.bmax[0], -header.bmin[2], header.bmax[1]}};
 }
 
 Tile MapGetTileAt(const Map *map, int x, int y, int layer) {
     ProfilerZone zone("MapGetTileAt");
     const dtMeshTile *tile = map->tiles ? map->tiles->mesh->getTileAt(x, y, layer) : nullptr;
-    return tile ? describe(*map->tiles, *tile) : Tile();
+    return tile ? describe(*tile) : Tile();
 }
 
 // The mesh lies up to a cell above the ground, on which people place things.
@@ -135,7 +135,7 @@ Tile MapGetTileAtLocation(const Map *map, vec3 location) {
     for (auto [x, y, layer] : map_tiles_under(*map->tiles, point, point)) {
         const dtMeshTile *tile = map->tiles->mesh->getTileAt(x, y, layer);
         if (!tile) continue;
-        Tile found = describe(*map->tiles, *tile);
+        Tile found = describe(*tile);
         if (!holds(found.min.z, found.max.z, location.z, params.cell_height)) continue;
         found.vertex_count = tile->header->vertCount;
         found.polygon_count = tile->header->polyCount;
@@ -148,7 +148,7 @@ Tile MapGetTileAtLocation(const Map *map, vec3 location) {
     return {};
 }
 
-static std::vector<std::vector<uint8_t>> scan(const Map &map, int x, int y) {
+static ScannedLayers scan(const Map &map, int x, int y) {
     TileParams params = map.tiles->params;
     map_set_walker(&params, map);
     if (!map_check_params(params)) return map_scan_column(map, params, x, y);
@@ -171,13 +171,11 @@ bool MapAddTile(Map *map, vec3 location) {
     const TileParams &params = map->tiles->params;
     vec3 point = map_from_world(location), way = (point - params.origin) / params.tile_size();
     if (!(MathMax(std::fabs(way.x), std::fabs(way.z)) < float(kMostColumns))) return false;
-    TileHeader tile = {int32_t(std::floor(way.x)), int32_t(std::floor(way.z)), 0};
-    std::vector<std::vector<uint8_t>> layers = scan(*map, tile.x, tile.y);
-    for (size_t i = layers.size(); i-- > 0;) {
-        auto *header = reinterpret_cast<const dtTileCacheLayerHeader *>(layers[i].data());
+    ScannedLayers layers = scan(*map, int(std::floor(way.x)), int(std::floor(way.z)));
+    for (auto &[tile, layer] : layers | std::views::reverse) {
+        auto *header = reinterpret_cast<const dtTileCacheLayerHeader *>(layer.data());
         if (!holds(header->bmin[1], header->bmax[1], point.y, params.cell_height)) continue;
-        tile.layer = int32_t(i);
-        set_layer(map, tile, std::move(layers[i]));
+        set_layer(map, tile, std::move(layer));
         break;
     }
     return !layers.empty();
@@ -187,6 +185,7 @@ bool MapRemoveTile(Map *map, int x, int y, int layer) {
     ProfilerZone zone("MapRemoveTile");
     if (!map->tiles || !map->tiles->layers.erase({x, y, layer})) return false;
     map_remove_tile(map->tiles, {x, y, layer});
+    map_link_connections(map, {{x, y, layer}});
     return true;
 }
 
@@ -194,12 +193,13 @@ bool MapUpdateTile(Map *map, int x, int y, int layer) {
     ProfilerZone zone("MapUpdateTile");
     if (!map->tiles || !map->tiles->layers.contains({x, y, layer})) return false;
     if (!navigation_get_ground(map->navigation)) return false;
-    std::vector<std::vector<uint8_t>> layers = scan(*map, x, y);
-    if (size_t(layer) >= layers.size()) {
+    ScannedLayers layers = scan(*map, x, y);
+    auto found = layers.find({x, y, layer});
+    if (found == layers.end()) {
         MapRemoveTile(map, x, y, layer);
         return false;
     }
-    set_layer(map, {x, y, layer}, std::move(layers[size_t(layer)]));
+    set_layer(map, found->first, std::move(found->second));
     return true;
 }
 

@@ -36,6 +36,8 @@ struct Map : Named {
     int32_t min_region_area = 0, merge_region_area = 0, max_edge_length = 0;
     float max_simplification_error = 0; // in cells
     int32_t max_verts_per_poly = 0;
+    // How closely the mesh follows the ground between its corners, in cells and their heights: not at all
+    // with less than 0.9 cells.
     float detail_sample_dist = 0, detail_sample_max_error = 0;
     uint8_t grid_size_x = 0, grid_size_y = 0; // in tiles, of the latest build, as far as 8 bits show it
     vec4 color;

@@ -1,8 +1,9 @@
 // The questions that a built map answers.
 #include "objs/base/tuvo_profiler.h"
 #include "objs/math/tuvo_hit.h"
+#include "objs/math/tuvo_random.h"
 #include "objs/navigation/tuvo_connection.h"
-#include "objs/navigation/tuvo_maptiles.h"
+#include "objs/navigation/tuvo_mapmesh.h"
 #include "objs/navigation/tuvo_zone.h"
 #include "objs/object/tuvo_scene.h"
 
@@ -17,12 +18,11 @@ struct MapSearch {
     }
 
     dtPolyRef find(vec3 place, vec3 *nearest = nullptr) const {
-        static constexpr float kExtent[] = {1, 2, 1};
-        dtPolyRef polygon = 0;
-        vec3 point;
-        if (tiles) tiles->query->findNearestPoly(&place.x, kExtent, &filter, &polygon, &point.x);
-        if (nearest && polygon) *nearest = point;
-        return polygon;
+        if (!tiles) return 0;
+        NearestGround ground(*tiles, place, {1, 2, 1});
+        tiles->query->queryPolygons(&place.x, &ground.extent.x, &filter, &ground);
+        if (nearest && ground.polygon) *nearest = ground.point;
+        return ground.polygon;
     }
     bool is_connection(dtPolyRef polygon) const { return tiles->mesh->getOffMeshConnectionByRef(polygon); }
     const dtNavMeshQuery *operator->() const { return tiles->query.get(); }
@@ -226,84 +226,116 @@ vec4 MapGetNearestPoint(const Map *map, vec3 location) {
     return Vec3ToVec4(map_to_world(point), found);
 }
 
-// Points are drawn evenly from polygons that they may lie on. Detour draws a tile first, so it would favour
-// small ones, and it takes the whole of each polygon that a circle touches.
-struct DrawnGround {
-    dtPolyRef polygon;
-    int count; // of its corners
-    vec3 corners[DT_VERTS_PER_POLYGON];
-    float area; // with that of all before it
+// A convex part of the ground, seen from above.
+struct GroundPart {
+    static constexpr int kCuts = 8; // each may add a corner
+
+    vec3 corners[DT_VERTS_PER_POLYGON + kCuts];
+    int count = 0;
+
+    // How much there is between the first corner and an edge that doesn't touch it.
+    float get_area(int edge) const {
+        return std::fabs(dtTriArea2D(&corners[0].x, &corners[edge - 1].x, &corners[edge].x)) / 2;
+    }
+    void add(vec3 corner) {
+        if (count < int(std::size(corners)))
+            corners[count++] = corner; // rounding may find more than there are
+    }
+    // Leaves what lies on the near side of a line.
+    void cut(vec3 normal, float distance) {
+        GroundPart whole = *this;
+        count = 0;
+        for (int i = 0; i < whole.count; ++i) {
+            vec3 a = whole.corners[i], b = whole.corners[(i + 1) % whole.count];
+            float from = VecDot(a, normal) - distance, to = VecDot(b, normal) - distance;
+            if (from <= 0) add(a);
+            if ((from < 0 && to > 0) || (from > 0 && to < 0)) add(VecLerp(a, b, from / (from - to)));
+        }
+    }
 };
 
-static void add_ground(const MapSearch &search, dtPolyRef ref, std::vector<DrawnGround> *ground) {
+static float get_distance(vec3 a, vec3 b) { return VecMagnitude(vec2{a.x - b.x, a.z - b.z}); }
+
+// What a polygon has in an octagon round the circle.
+static GroundPart get_part(const dtNavMesh &mesh, dtPolyRef ref, vec3 center, float radius) {
     const dtMeshTile *tile = nullptr;
     const dtPoly *polygon = nullptr;
-    search.tiles->mesh->getTileAndPolyByRefUnsafe(ref, &tile, &polygon);
-    if (search.is_connection(ref) || !(polygon->flags & search.filter.getIncludeFlags())) return;
-    DrawnGround drawn = {ref, polygon->vertCount, {}, ground->empty() ? 0 : ground->back().area};
-    for (int i = 0; i < drawn.count; ++i)
-        memcpy(&drawn.corners[i].x, &tile->verts[polygon->verts[i] * 3], sizeof(vec3));
-    drawn.area += map_get_area(*tile, *polygon);
-    ground->push_back(drawn);
+    mesh.getTileAndPolyByRefUnsafe(ref, &tile, &polygon);
+    GroundPart part;
+    bool is_inside = true;
+    for (uint16_t corner : std::span(polygon->verts, polygon->vertCount)) {
+        const float *place = &tile->verts[corner * 3];
+        vec3 point = {place[0], 0, place[2]};
+        part.add(point);
+        is_inside &= get_distance(point, center) <= radius;
+    }
+    for (int i = 0; i < GroundPart::kCuts && !is_inside; ++i) {
+        float angle = 360 * kRadiansPerDegree * float(i) / GroundPart::kCuts;
+        vec3 normal = {std::cos(angle), 0, std::sin(angle)};
+        part.cut(normal, VecDot(normal, center) + radius);
+    }
+    return part;
 }
 
-template <class Items> static auto &draw_by_area(Items &items, float part) {
-    auto drawn = std::ranges::lower_bound(items, part * items.back().area, {}, &Items::value_type::area);
-    return drawn == items.end() ? items.back() : *drawn;
+// What the polygons have in the circle.
+static std::vector<GroundShare> measure(const dtNavMesh &mesh, std::span<const dtPolyRef> polygons,
+                                        vec3 center, float radius) {
+    std::vector<GroundShare> ground;
+    double area = 0;
+    for (dtPolyRef polygon : polygons) {
+        GroundPart part = get_part(mesh, polygon, center, radius);
+        for (int edge = 2; edge < part.count; ++edge) area += part.get_area(edge);
+        if (area > (ground.empty() ? 0 : ground.back().end)) ground.push_back({area, polygon});
+    }
+    return ground;
 }
 
-static vec3 place_on(const MapSearch &search, const DrawnGround &ground, vec3 point) {
-    search->getPolyHeight(ground.polygon, &point.x, &point.y);
-    return point;
-}
-
-static vec3 draw_from(const MapSearch &search, const std::vector<DrawnGround> &ground) {
-    const DrawnGround &drawn = draw_by_area(ground, MathRandomf());
-    float areas[DT_VERTS_PER_POLYGON], across = MathRandomf(), along = MathRandomf();
-    vec3 point;
-    dtRandomPointInConvexPoly(&drawn.corners[0].x, drawn.count, areas, across, along, &point.x);
-    return place_on(search, drawn, point);
-}
-
-// Draws until it has the points, or too often in vain. The draw gives a point or none.
-template <class Draw> static std::vector<vec3> draw_points(uint16_t count, Draw draw) {
-    static constexpr int kMostMisses = 5000;
+// Detour chooses a tile first, so it would favour small ones, and it takes the whole of each polygon that the
+// circle touches.
+static std::vector<vec3> draw_points(const MapSearch &search, const std::vector<GroundShare> &ground,
+                                     vec3 center, float radius, uint16_t count) {
+    static constexpr int kMostMisses = 1000;
+    static constexpr double kDraws = kRandomMax + 1; // one draw has too few results
     std::vector<vec3> points;
-    for (int misses = 0; points.size() < count && misses < kMostMisses; ++misses) {
-        std::optional<vec3> point = draw();
-        if (!point) continue;
-        points.push_back(map_to_world(*point));
+    for (int misses = 0; !ground.empty() && points.size() < count && misses < kMostMisses; ++misses) {
+        double chosen = (RandomNext() + RandomNext() / kDraws) / kDraws * ground.back().end;
+        auto [end, polygon] = *std::ranges::upper_bound(ground, chosen, {}, &GroundShare::end);
+        GroundPart part = get_part(*search.tiles->mesh, polygon, center, radius);
+        int edge = part.count - 1;
+        while (edge > 2 && end - part.get_area(edge) > chosen) end -= part.get_area(edge--);
+        float along = MathRandomf(), across = MathRandomf();
+        if (along + across > 1) along = 1 - along, across = 1 - across;
+        vec3 corner = part.corners[0];
+        vec3 point =
+            corner + (part.corners[edge - 1] - corner) * along + (part.corners[edge] - corner) * across;
+        if (get_distance(point, center) > radius) continue;
+        search->getPolyHeight(polygon, &point.x, &point.y);
+        points.push_back(map_to_world(point));
         misses = -1;
     }
     return points;
 }
 
+static std::vector<dtPolyRef> get_usable(const dtNavMesh &mesh, uint16_t abilities) {
+    std::vector<dtPolyRef> polygons;
+    for (int i = 0; i < mesh.getMaxTiles(); ++i) {
+        const dtMeshTile *tile = mesh.getTile(i);
+        for (int j = 0; tile->header && j < tile->header->offMeshBase; ++j) {
+            if (tile->polys[j].flags & abilities) polygons.push_back(mesh.getPolyRefBase(tile) | uint32_t(j));
+        }
+    }
+    return polygons;
+}
+
 std::vector<vec3> MapFindRandomPoints(const Map *map, int ability_mask, uint16_t count) {
     ProfilerZone zone("MapFindRandomPoints");
     MapSearch search(*map, ability_mask);
-    struct DrawnTile {
-        const dtMeshTile *tile;
-        float own, area; // the second with that of all before it
-    };
-    std::vector<DrawnTile> tiles;
-    for (int i = 0; search.tiles && i < search.tiles->mesh->getMaxTiles(); ++i) {
-        const dtMeshTile *tile = std::as_const(*search.tiles->mesh).getTile(i);
-        if (!tile->header) continue;
-        float own = search.tiles->areas[size_t(i)];
-        tiles.push_back({tile, own, own + (tiles.empty() ? 0 : tiles.back().area)});
-    }
-    if (tiles.empty()) return {};
-    std::vector<DrawnGround> ground;
-    return draw_points(count, [&]() -> std::optional<vec3> {
-        const DrawnTile &tile = draw_by_area(tiles, MathRandomf());
-        ground.clear();
-        dtPolyRef first = search.tiles->mesh->getPolyRefBase(tile.tile);
-        for (int i = 0; i < tile.tile->header->polyCount; ++i)
-            add_ground(search, first | uint32_t(i), &ground);
-        // What the walker can't use of the tile counts as a miss.
-        if (ground.empty() || MathRandomf() * tile.own > ground.back().area) return {};
-        return draw_from(search, ground);
-    });
+    MapTiles *tiles = map->tiles;
+    if (!tiles) return {};
+    uint16_t abilities = search.filter.getIncludeFlags();
+    if (std::exchange(tiles->usable_by, abilities) != abilities || tiles->usable.empty())
+        tiles->usable = measure(*tiles->mesh, get_usable(*tiles->mesh, abilities), {}, INFINITY);
+    return draw_points(search, tiles->usable, {}, INFINITY, count);
 }
 
 std::vector<vec3> MapFindRandomPointsAround(const Map *map, vec3 center, float radius, int ability_mask,
@@ -313,25 +345,11 @@ std::vector<vec3> MapFindRandomPointsAround(const Map *map, vec3 center, float r
     vec3 place = map_from_world(center);
     dtPolyRef first = search.find(place);
     if (!first || !(radius > 0)) return {};
+    radius = MathMin(radius, 1e9f); // Detour refuses what has no end
     static dtPolyRef near[kSearchNodes];
     int near_count = 0;
     search->findPolysAroundCircle(first, &place.x, radius, &search.filter, near, nullptr, nullptr,
                                   &near_count, kSearchNodes);
-    std::vector<DrawnGround> ground;
-    for (dtPolyRef ref : std::span(near, size_t(near_count))) add_ground(search, ref, &ground);
-    if (ground.empty()) return {};
-    // From the smaller of the two, so that few draws miss the other.
-    bool is_wide = 4 * radius * radius > ground.back().area;
-    return draw_points(count, [&]() -> std::optional<vec3> {
-        vec3 offset = {MathRandomf() * 2 - 1, 0, MathRandomf() * 2 - 1}, point = place + offset * radius;
-        if (is_wide) point = draw_from(search, ground);
-        vec2 way = {point.x - place.x, point.z - place.z};
-        if (VecMagnitude(way) > radius) return {};
-        if (is_wide) return point;
-        for (const DrawnGround &drawn : ground) {
-            if (dtPointInPolygon(&point.x, &drawn.corners[0].x, drawn.count))
-                return place_on(search, drawn, point);
-        }
-        return {};
-    });
+    std::span polygons(near, size_t(near_count));
+    return draw_points(search, measure(*search.tiles->mesh, polygons, place, radius), place, radius, count);
 }

@@ -79,6 +79,7 @@ void ZoneSetAbilityMask(Zone *zone, int ability_mask) {
     ProfilerZone profiled("ZoneSetAbilityMask");
     zone->ability_mask = ability_mask;
     if (!zone->map->tiles) return;
+    zone->map->tiles->usable.clear();
     dtNavMesh *mesh = zone->map->tiles->mesh.get();
     for (const Sector *sector : zone->sectors) {
         for (auto [x, y, layer] : sector->tiles) {
@@ -204,7 +205,6 @@ bool ZoneBuildSector(Zone *zone, uint8_t index) {
             auto [low, high] = map_tile_heights(*tiles, tile);
             float margin = 1.01f * tiles->params.cell_height; // the mesh lies up to a cell above the ground
             if (sector->min.y > high + margin || sector->max.y < low - margin) continue;
-            sector->tiles.push_back(tile);
             if (std::ranges::find(changed, tile) == changed.end()) changed.push_back(tile);
         }
         map_draw_zones(zone->map, changed);
