@@ -187,7 +187,8 @@ uint32_t ParticleSystemGetActiveParticleCount(const ParticleSystem *system) {
 
 uint32_t ParticleSystemUpdate(ParticleSystem *system) {
     ParticleNetwork *network = ParticleSystemGetNetwork(*system);
-    if (!network || ObjectWaits(*system->object)) return 0;
+    // Nothing plays before all that comes with it is there.
+    if (!network || SceneTextRuns(*system->object->scene) || ObjectWaits(*system->object)) return 0;
     ProfilerZone zone("ParticleSystemUpdate");
     RefHold hold;
     if (!system->copy && system->revision != network->revision) {

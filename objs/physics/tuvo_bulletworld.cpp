@@ -39,8 +39,7 @@ void ContactDispatcher::clearManifold(btPersistentManifold *contacts) {
     const btCollisionObject *first = contacts->getBody0(), *second = contacts->getBody1();
     if (!is_looking && contacts->getNumContacts() && needsResponse(first, second) &&
         first->checkCollideWith(second)) {
-        parted.push_back(first);
-        parted.push_back(second);
+        parted.insert({first, second});
     }
     btCollisionDispatcher::clearManifold(contacts);
 }

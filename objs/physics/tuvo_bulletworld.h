@@ -10,6 +10,7 @@
 #include <BulletSoftBody/btSoftBodyRigidBodyCollisionConfiguration.h>
 #include <BulletSoftBody/btSoftRigidDynamicsWorld.h>
 #include <span>
+#include <unordered_set>
 
 // When the contacts of two bodies end because they have parted, or one of them has left or changed, whoever
 // slept on them wakes with the next update.
@@ -21,7 +22,7 @@ struct ContactDispatcher : btCollisionDispatcher {
     void clearManifold(btPersistentManifold *contacts) override;
 
     bool is_looking = false; // for contacts: some of Bullet's algorithms begin each time with none
-    std::vector<const btCollisionObject *> parted;
+    std::unordered_set<const btCollisionObject *> parted;
 };
 
 struct DynamicsWorld : btSoftRigidDynamicsWorld {

@@ -107,7 +107,7 @@ bool WorldRemovePhysicObject(World *world, PhysicObject *physicobject) {
     SoftShapesWake(physicobject->collision_object);
     dynamics.forget(physicobject->collision_object);
     dynamics.removeCollisionObject(physicobject->collision_object);
-    std::erase(world->bullet->dispatcher.parted, physicobject->collision_object);
+    world->bullet->dispatcher.parted.erase(physicobject->collision_object);
     return true;
 }
 
