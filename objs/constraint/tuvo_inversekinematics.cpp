@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <numbers>
-#include <ranges>
 #include <span>
 
 // In the object's space. A chain runs from its base to its end.
@@ -95,9 +94,9 @@ static void fold_two(ChainBend *bend) {
 }
 
 // Puts each joint at the length of its link from the one before it.
-template <class Places, class Lengths> static void pull(Places places, Lengths lengths) {
-    for (size_t i = 1; i < places.size(); ++i)
-        places[i] = places[i - 1] + VecNormalize(places[i] - places[i - 1]) * lengths[i - 1];
+template <class Place, class Length> static void pull(Place place, Place end, Length length) {
+    for (Place before = place++; place != end; before = place++, ++length)
+        *place = *before + VecNormalize(*place - *before) * *length;
 }
 
 static void fold_many(ChainBend *bend, int32_t iterations) {
@@ -118,9 +117,9 @@ static void fold_many(ChainBend *bend, int32_t iterations) {
     for (int32_t i = std::min(iterations, 1000); i > 0; --i) {
         if (VecDistance(places.back(), goal) < bend->length * kTolerance) return;
         places.back() = goal;
-        pull(std::views::reverse(places), std::views::reverse(bend->lengths));
+        pull(places.rbegin(), places.rend(), bend->lengths.rbegin());
         places[0] = base;
-        pull(std::span(places), std::span(bend->lengths));
+        pull(places.begin(), places.end(), bend->lengths.begin());
     }
 }
 

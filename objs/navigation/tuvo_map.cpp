@@ -12,7 +12,6 @@
 
 #include <climits>
 #include <cstring>
-#include <ranges>
 
 static constexpr int32_t kMostColumns = 1 << 20;
 
@@ -172,7 +171,8 @@ bool MapAddTile(Map *map, vec3 location) {
     vec3 point = map_from_world(location), way = (point - params.origin) / params.tile_size();
     if (!(MathMax(std::fabs(way.x), std::fabs(way.z)) < float(kMostColumns))) return false;
     ScannedLayers layers = scan(*map, int(std::floor(way.x)), int(std::floor(way.z)));
-    for (auto &[tile, layer] : layers | std::views::reverse) {
+    for (auto highest = layers.rbegin(); highest != layers.rend(); ++highest) {
+        auto &[tile, layer] = *highest;
         auto *header = reinterpret_cast<const dtTileCacheLayerHeader *>(layer.data());
         if (!holds(header->bmin[1], header->bmax[1], point.y, params.cell_height)) continue;
         set_layer(map, tile, std::move(layer));

@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <ranges>
 
 static_assert(sizeof(Joint) == 164);
 
@@ -63,8 +62,8 @@ std::span<const int32_t> SkeletonGetParents(Skeleton *skeleton) {
 
 Joint *SkeletonGetJoint(Skeleton *skeleton, const char *name) {
     if (!name) return nullptr;
-    for (Joint &joint : skeleton->joints | std::views::reverse) {
-        if (std::string_view(joint.name) == name) return &joint;
+    for (size_t i = skeleton->joints.size(); i-- > 0;) {
+        if (std::string_view(skeleton->joints[i].name) == name) return &skeleton->joints[i];
     }
     return nullptr;
 }

@@ -102,7 +102,7 @@ static bool video_upload_frame(Video *video) {
 static void recycle(Video *video) {
     if (!(video->flags & fFrameShown)) return;
     video->flags &= ~fFrameShown;
-    std::ranges::rotate(video->slots, video->slots.begin() + 1);
+    std::rotate(video->slots.begin(), video->slots.begin() + 1, video->slots.end());
     video->slots.back().ready = false;
 }
 
