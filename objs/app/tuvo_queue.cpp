@@ -9,6 +9,8 @@
 #include "objs/lib/tuvo_lib.h"
 #include "objs/scene/tuvo_objectgrid.h"
 
+#include <algorithm>
+#include <cassert>
 #include <utility>
 
 static AppRequest *find(const Asset *asset, bool unload) {
@@ -204,7 +206,16 @@ static void work_on(AppRequest *request) {
     }
 }
 
+// Whoever frees an asset calls off what is asked of it.
+[[maybe_unused]] static bool is_whole(const List<AppRequest, uint32_t> &queue) {
+    return std::ranges::all_of(queue, [](const AppRequest *request) {
+        const Asset *asset = request->asset;
+        return request->tag == AsyncRequest::kObject || (asset && !asset->freed);
+    });
+}
+
 void AppWorkOnQueue() {
+    assert(is_whole(app->queue));
     static bool is_at_work; // a script that it runs may ask for a tick
     Holding at_work(&is_at_work, true);
     if (at_work.outer) return;

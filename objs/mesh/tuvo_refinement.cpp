@@ -40,7 +40,8 @@ static uint32_t extract(const Geometry &geometry, const std::vector<uint32_t> &s
             uint32_t a = to[0] = stand_ins[corner[0]];
             uint32_t b = to[1] = stand_ins[corner[1]];
             uint32_t c = to[2] = stand_ins[corner[2]];
-            to += (a == b) | (b == c) | (c == a) ? 0 : 3;
+            bool is_flat = (a == b) | (b == c) | (c == a);
+            to += is_flat ? 0 : 3;
         }
         primitive.indice_offset = uint32_t(first - elements->data()) * 4;
         primitive.indice_count = uint32_t(to - first);

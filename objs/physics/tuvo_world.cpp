@@ -10,6 +10,7 @@
 #include "objs/physics/tuvo_worldray.h"
 #include "objs/physics/tuvo_worldsettings.h"
 
+#include <cassert>
 #include <cfloat>
 #include <climits>
 
@@ -212,13 +213,29 @@ static void make_steps(World *world, float time) {
     dynamics.stepSimulation(time, most, step);
 }
 
+// What is in the World knows it, and what says so is in it.
+[[maybe_unused]] static bool is_whole(const DynamicsWorld &dynamics) {
+    const btCollisionObjectArray &objects = dynamics.getCollisionObjectArray();
+    int joints = 0;
+    for (int i = 0; i < objects.size(); ++i) {
+        const auto *physicobject = static_cast<const PhysicObject *>(objects[i]->getUserPointer());
+        if (physicobject->collision_object != objects[i] || !WorldHasPhysicObject(physicobject)) return false;
+        if (!physicobject->rigidbody) continue;
+        for (const RigidConstraint *constraint : physicobject->rigidbody->constraints)
+            joints += constraint->is_simulated;
+    }
+    return joints == dynamics.getNumConstraints();
+}
+
 void WorldUpdate(World *world) {
     if (world->is_stepping) return; // an event may update the App once more
-    RefHold hold;                   // or end the World
+    assert(is_whole(world->bullet->dynamics));
+    RefHold hold; // an event may end the World, too
     double now = app_run.stats.app_time;
     if (now < world->clock) WorldSync(world); // the App has been wound back
     if (now != world->clock) make_steps(world, float(now - std::exchange(world->clock, now)));
     ++world->updates;
+    assert(is_whole(world->bullet->dynamics));
 }
 
 // Bullet reads outside its list when boxes are so large that their volume is no number.
