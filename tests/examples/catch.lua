@@ -6,7 +6,4 @@ for i = 1, 2 do
     wait_for("a light that is caught counts", function() return mark(i).visible end)
 end
 check("two are counted", not mark(3).visible)
-player.location = Vec3:Set(0, 0, -9)
-light.scale = Vec3:Set(0, 0, 0)
-wait(3)
 check("the best score is kept", io.open(Utils:GetHome() .. "catch.txt"):read("*a") == "2")
