@@ -2,16 +2,22 @@
 // true. A file tests/examples/NAME.lua says what to look at. It runs as the game does, one piece a frame, and
 // knows
 //     wait(frames)           goes on that many frames later
+//     wait_for(what, holds)  goes on when the function gives true, and fails the test when it never does
 //     check(what, holds)     fails the test when it doesn't hold
 //     color(x, y)            of the picture, with red, green and blue in x, y and z up to 255. The place is
 //                            between 0 and 1, from the lower left
-//     press(keys, frames)    the player holds keys down, as xdotool names them: "Right", "space"
+//     hold(keys)             the player presses keys, named as by xdotool: "Right", "space"
+//     let_go(keys)
+//     press(keys, frames)    both
 //     click(x, y)            with the mouse
+//     drag(x, y, to_x, to_y)
+// What stays from one game to the next, tests/examples/NAME.again.lua looks at: it plays once more.
 #include "tests/folder.h"
 #include "tests/host.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <set>
 
 namespace fs = std::filesystem;
 
@@ -32,14 +38,36 @@ end
 function wait(frames) for _ = 1, frames do coroutine.yield() end end
 function check(what, holds) if not holds then print("MISSED: " .. what) end end
 function color(x, y) return Gfx:ReadPixels(place_in(x, y)) end
+function wait_for(what, holds)
+    for _ = 1, 10000 do
+        if holds() then return end
+        wait(1)
+    end
+    check(what, false)
+end
+local function xdotool(command, ...) os.execute("xdotool " .. command:format(...)) end
+function hold(keys) xdotool("keydown %s", keys) end
+function let_go(keys) xdotool("keyup %s", keys) end
 function press(keys, frames)
-    os.execute("xdotool keydown " .. keys)
+    hold(keys)
     wait(frames)
-    os.execute("xdotool keyup " .. keys)
+    let_go(keys)
+end
+local function point_at(x, y)
+    x, y = place_in(x, y)
+    xdotool("mousemove %d %d", x, Gfx:GetViewport().height - y)
+    wait(2)
 end
 function click(x, y)
-    x, y = place_in(x, y)
-    os.execute(("xdotool mousemove %d %d click 1"):format(x, Gfx:GetViewport().height - y))
+    point_at(x, y)
+    xdotool("click 1")
+end
+function drag(x, y, to_x, to_y)
+    point_at(x, y)
+    xdotool("mousedown 1")
+    wait(2)
+    point_at(to_x, to_y)
+    xdotool("mouseup 1")
 end
 
 OnDisplay = coroutine.wrap(function()
@@ -53,22 +81,57 @@ end)
 scr:Build()
 )";
 
-struct ExampleTest : testing::TestWithParam<std::string>, TestFolder {};
+struct ExampleTest : testing::TestWithParam<std::string>, TestFolder {
+    ExampleTest() { setenv("HOME", fs::current_path().c_str(), 1); } // where games keep things
+
+    // Gives what the project and the look at it print.
+    static std::string play(const std::string &wanted) {
+        fs::remove_all("Untitled.tvb");
+        fs::copy(kSourceFolder / "examples" / GetParam(), ".", fs::copy_options::recursive);
+        std::string look = kLook;
+        write("Untitled.tvb/look@999999.scr", look.replace(look.find("LOOK"), 4, wanted));
+        write("Untitled.tvb/.conf", read("Untitled.tvb/.conf") + R"(
+            local look = App.handler:AddThread("look")
+            look:SetScript(Lib:GetScript("look"))
+            look.enabled = true)");
+        return PlayFolder(".");
+    }
+};
 
 TEST_P(ExampleTest, DoesWhatTheGuideSays) {
     StartDisplay("960x540");
-    fs::copy(kSourceFolder / "examples" / GetParam(), ".", fs::copy_options::recursive);
-    std::string look = kLook, wanted = read(kSourceFolder / "tests/examples" / (GetParam() + ".lua"));
-    ASSERT_FALSE(wanted.empty()) << "There is no tests/examples/" << GetParam() << ".lua";
-    write("Untitled.tvb/look@999999.scr", look.replace(look.find("LOOK"), 4, wanted));
-    write("Untitled.tvb/.conf", read("Untitled.tvb/.conf") + R"(
-        local look = App.handler:AddThread("look")
-        look:SetScript(Lib:GetScript("look"))
-        look.enabled = true)");
-    std::string printed = PlayFolder(".");
-    EXPECT_THAT(printed, testing::HasSubstr("looked\n"));
-    EXPECT_THAT(printed, testing::Not(testing::HasSubstr("MISSED")));
+    fs::path looks = kSourceFolder / "tests/examples" / GetParam();
+    std::string first = read(looks.string() + ".lua"), again = read(looks.string() + ".again.lua");
+    ASSERT_FALSE(first.empty()) << "There is no " << looks << ".lua";
+    for (const std::string &wanted : {first, again}) {
+        if (wanted.empty()) continue;
+        std::string printed = play(wanted);
+        EXPECT_THAT(printed, testing::HasSubstr("looked\n"));
+        EXPECT_THAT(printed, testing::Not(testing::HasSubstr("MISSED")));
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(Examples, ExampleTest, testing::ValuesIn(example_names()),
                          [](const auto &test) { return test.param; });
+
+static std::set<std::string> trimmed_lines(std::istream &&text) {
+    std::set<std::string> lines;
+    for (std::string line; std::getline(text, line);)
+        lines.insert(line.substr(std::min(line.find_first_not_of(' '), line.size())));
+    return lines;
+}
+
+// So it is played, too.
+TEST(Guide, ShowsCodeOfTheExamplesOnly) {
+    std::set<std::string> played = {""};
+    for (const fs::directory_entry &entry : fs::recursive_directory_iterator(kSourceFolder / "examples"))
+        if (entry.is_regular_file()) played.merge(trimmed_lines(std::ifstream(entry.path())));
+    std::string guide = TestFolder::read(kSourceFolder / "docs/guide.md"), fence = "\n```";
+    for (size_t end, start = guide.find(fence); start != guide.npos; start = guide.find(fence, end + 1)) {
+        start = guide.find('\n', start + 1);
+        end = guide.find(fence, start);
+        ASSERT_NE(end, guide.npos) << "A block of code doesn't end.";
+        for (const std::string &line : trimmed_lines(std::istringstream(guide.substr(start, end - start))))
+            EXPECT_TRUE(played.contains(line)) << "No example has the line " << line;
+    }
+}
