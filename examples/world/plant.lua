@@ -1,9 +1,9 @@
--- Plants 1000 bushes along the road. To run it, put this line at the end of Untitled.tvb/.conf while the project plays
+-- Plants 400 bushes along the road. To run it, put this line at the end of Untitled.tvb/.conf while the project plays
 -- once:  dofile("../plant.lua")
 local road = Lib:GetScene("road")
 local bushes = road:AddObjectGroup("bushes")
-for i = 1, 1000 do
-    local place = Vec3:Set(0.2 * i - 30, (i % 2 * 2 - 1) * (18 + 7 * i % 30), 0)
+for i = 1, 400 do
+    local place = Vec3:Set(0.45 * i - 20, (i % 2 * 2 - 1) * (16 + 7 * i % 30), 0)
     local bush = add_thing(road, "bush", "ball", "leaf", place, Vec3:Set(0.8, 0.8, 0.6))
     bush:Update(false, false)
     bushes:AddObject(bush)

@@ -1,5 +1,5 @@
 local road = App:GetScene("road")
-local function comes_to(x) road:GetObject("walker").location.x = x wait(30) end
+local function comes_to(x) road:GetObject("walker").location.x = x wait(15) end
 local function there(name) return App:GetScene(name) ~= nil end
 
 wait(20)
@@ -11,6 +11,6 @@ check("the wood is behind", not there("wood") and there("rocks"))
 
 comes_to(0)
 dofile("../plant.lua")
-wait(60)
+wait(20)
 local count = road:GetObjectGroup("bushes").object_count
-check("only the bushes nearby are there", count > 100 and count < 700)
+check("only the bushes nearby are there", count > 50 and count < 250)
