@@ -1,21 +1,23 @@
 local garden = App:GetScene("garden")
-local ball, flower = garden:GetObject("ball"), garden:GetObject("flower")
-local function look() return color(0.5, 0.8) end
-
-local low, high = math.huge, 0
-for _ = 1, 100 do
-    wait(1)
-    low, high = math.min(low, ball.location.z), math.max(high, ball.location.z)
+local ball, head = garden:GetObject("ball"), garden:GetObject("head")
+local function soon(holds)
+    for _ = 1, 600 do
+        if holds() then return true end
+        wait(1)
+    end
 end
-check("the ball hops", low < 0.8 and high > 2)
+local function is_close() -- the flower's stem leaves the picture at its lower edge
+    local edge = color(0.5, 0.02)
+    return edge.y > edge.x
+end
+local function get_height() return head.model_matrix.r3.z end
 
-local function get_head() return garden:GetObject("head").model_matrix.r3.z end
-while App.stats.app_time < 6 do wait(10) end
-check("the picture is the player's", garden:GetRenderLayer("things").camera == nil or true)
-check("the flower stands", get_head() > 3.5)
+check("the flower is close", is_close())
+check("the ball flies", soon(function() return ball.location.z > 2 end))
+check("and comes down", soon(function() return ball.location.z < 0.8 end))
+check("the picture glides away", soon(function() return App.stats.app_time > 5 end) and not is_close())
+check("the flower stands", get_height() > 3.5)
 os.execute("xdotool keydown space")
-for _ = 1, 40 do if get_head() > 3 then wait(5) end end
-check("it bows", get_head() < 3)
+check("it bows", soon(function() return get_height() < 3 end))
 os.execute("xdotool keyup space")
-for _ = 1, 60 do if get_head() < 3.5 then wait(5) end end
-check("it stands up again", get_head() > 3.5)
+check("it stands up again", soon(function() return get_height() > 3.5 end))

@@ -1,16 +1,22 @@
 local road = App:GetScene("road")
-local function comes_to(x) road:GetObject("walker").location.x = x wait(15) end
+local function go_to(x) road:GetObject("walker").location.x = x end
 local function there(name) return App:GetScene(name) ~= nil end
+local function soon(holds)
+    for _ = 1, 300 do
+        if holds() then return true end
+        wait(1)
+    end
+end
 
-wait(20)
-check("it begins in the wood", there("wood") and not there("village"))
-comes_to(50)
-check("the village comes into sight", there("wood") and there("village"))
-comes_to(100)
-check("the wood is behind", not there("wood") and there("rocks"))
+check("it begins in the wood", soon(function() return there("wood") end) and not there("village"))
+go_to(50)
+check("the village comes into sight", soon(function() return there("village") end) and there("wood"))
+go_to(100)
+check("the wood is behind", soon(function() return there("rocks") and not there("wood") end))
 
-comes_to(0)
+go_to(0)
 dofile("../plant.lua")
-wait(20)
-local count = road:GetObjectGroup("bushes").object_count
-check("only the bushes nearby are there", count > 50 and count < 250)
+local function count() return road:GetObjectGroup("bushes").object_count end
+check("the bushes nearby are there", soon(function() return count() > 50 end))
+wait(10)
+check("the others aren't", count() < 250)
