@@ -9,6 +9,8 @@ local function soon(holds)
 end
 
 check("it begins in the wood", soon(function() return there("wood") end) and not there("village"))
+press("Up", 10)
+check("the walker goes on", road:GetObject("walker").location.x > 1)
 go_to(50)
 check("the village comes into sight", soon(function() return there("village") end) and there("wood"))
 go_to(100)
