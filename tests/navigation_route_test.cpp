@@ -121,6 +121,10 @@ TEST_F(RouteTest, LeadsWhoFollowsIt) {
         {"lead(0,0, 10,0, 10,10) or place(3,4,5)", "0.000,0.000,0.000"},
         {"return (function() it.interpolation = 0.25 return place(3,4,5) end)()", "5.000,0.000,0.000"},
         {"cst:Evaluate() and owner.acceleration.x", "-5"}, // the last step, though it stands still now
+        // Around the corner, slowly.
+        {"return (function() for i = 1, 20 do it.interpolation = 0.5 + 0.0005 * i place(3,4,5) end"
+         " cst:Evaluate() return owner.acceleration.x == 0 and owner.acceleration.y < 0 end)()",
+         "true"},
         {"return (function() it.interpolation = 1.5 return place(3,4,5) end)()", "10.000,10.000,0.000"},
         // Along the road as it is now.
         {"return (function() it.interpolation = 0.75 way:SetPointAt(2, Vec3:Set(30,0,0)) return place(3,4,5) end)()",

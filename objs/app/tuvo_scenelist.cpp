@@ -61,10 +61,14 @@ bool AppAddScene(Scene *scene) {
     return true;
 }
 
-bool AppLoadScene(const char *name, bool asynchronous) { return load(find_asset(name), asynchronous); }
+bool AppLoadScene(const char *name, bool asynchronous) {
+    lib_tell_missing(name, AssetType::kScene, "App:LoadScene");
+    return load(find_asset(name), asynchronous);
+}
 
 bool AppLoadSceneAdditive(const char *name, Scene *target, bool asynchronous) {
     ProfilerZone zone("AppLoadSceneAdditive");
+    lib_tell_missing(name, AssetType::kScene, "App:LoadSceneAdditive");
     Asset *asset = find_asset(name);
     bool is_loaded = asset && (asset->object || asset->flags & kAssetLoading); // its text won't run again
     if (!asset || !target || is_loaded || target->asset == asset) return false;

@@ -286,10 +286,12 @@ static mat4 follow_route(const Pass &pass, FollowRouteConstraint &settings, Rout
     float length = get_length(&route);
     vec3 from = RouteEvaluate(&route, length, length * settings.last_interpolation).point;
     vec3 place = RouteEvaluate(&route, length, length * settings.interpolation).point;
-    // Who stands still keeps looking where he went.
-    if (VecSquaredLength(from - place) > 0.001f) settings.last_step = from - place;
+    // Who stands still keeps looking where he went. Steps are shorter the more frames there are: they add up.
+    if (VecSquaredLength(from - place) > 0.001f) {
+        settings.last_step = from - place;
+        settings.last_interpolation = settings.interpolation;
+    }
     pass.constraint->object->acceleration = settings.last_step;
-    settings.last_interpolation = settings.interpolation;
     return mat4_set_loc(pass.matrix, place);
 }
 

@@ -233,14 +233,14 @@ void lib_note_missing(const char *text, AssetType type) {
     asset_missing = lvm_hears_events() ? AssetMissing() : AssetMissing{type, uid};
 }
 
-void lib_tell_missing(const char *text, AssetType type) {
+void lib_tell_missing(const char *text, AssetType type, const std::string &asker) {
     bool means_none = !text || !*text || !strcmp(text, "0");
     if (means_none || !fault_state || LibFindAsset(text, type)) return;
     const AssetKind &kind = asset_kinds[AssetKindIndex(type)];
     std::vector<std::string_view> names;
     for (const Asset *asset : lib->kinds[AssetKindIndex(type)].entries) names.push_back(asset->name);
-    script_tell_slip(fault_state, std::string("Lib:Get") + kind.name + " finds no \"" + text + '"' +
-                                      utils_ask_for_meant(text, names));
+    script_tell_slip(fault_state, (asker.empty() ? std::string("Lib:Get") + kind.name : asker) +
+                                      " finds no \"" + text + '"' + utils_ask_for_meant(text, names));
 }
 
 void lib_walk_folder(const std::string &folder, const std::function<void(const std::string &file)> &visit) {

@@ -117,7 +117,8 @@ void lib_load_asset(Asset *asset);
 void lib_end_loading(Asset *asset, bool completed); // what its file has built is whole, or not
 
 void lib_note_missing(const char *text, AssetType type); // when saved text has asked for it
-void lib_tell_missing(const char *text, AssetType type); // what scripts ask for by a name that isn't there
+// What scripts ask for by a name that isn't there. The asker is the function, if it isn't the kind's own.
+void lib_tell_missing(const char *text, AssetType type, const std::string &asker = "");
 
 template <class Record> Record *lib_get_record(const char *text) {
     Record *record = AssetGetRecord<Record>(lib_get_asset(text, asset_type<Record>));
