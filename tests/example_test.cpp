@@ -7,7 +7,8 @@
 //                            between 0 and 1, from the lower left
 //     press(keys, frames)    the player holds keys down, as xdotool names them: "Right", "space"
 //     click(x, y)            with the mouse
-#include "tests/folder.h"
+//     hear()                 how loud the next half second is, in left and right; 0 is silence, 1 the most
+#include "tests/hearing.h"
 #include "tests/host.h"
 
 #include <gmock/gmock.h>
@@ -41,6 +42,19 @@ function click(x, y)
     x, y = place_in(x, y)
     os.execute(("xdotool mousemove %d %d click 1"):format(x, Gfx:GetViewport().height - y))
 end
+function hear()
+    local file, size, left, right = io.open("../heard.wav", "rb"), 88200, 0, 0
+    local start = math.ceil(file:seek("end") / 4) * 4 -- a pair of 16 bits each time
+    while file:seek("end") < start + size do coroutine.yield() end
+    file:seek("set", start)
+    local bytes = file:read(size)
+    file:close()
+    for i = 1, size, 2 do
+        local low, high = bytes:byte(i, i + 1)
+        left, right = right, left + ((low + 256 * high + 32768) % 65536 / 32768 - 1) ^ 2
+    end
+    return {left = math.sqrt(left / size * 4), right = math.sqrt(right / size * 4)}
+end
 
 OnDisplay = coroutine.wrap(function()
     wait(5)
@@ -53,7 +67,9 @@ end)
 scr:Build()
 )";
 
-struct ExampleTest : testing::TestWithParam<std::string>, TestFolder {};
+struct ExampleTest : testing::TestWithParam<std::string>, TestFolder {
+    Hearing hearing;
+};
 
 TEST_P(ExampleTest, DoesWhatTheGuideSays) {
     StartDisplay("960x540");
