@@ -12,5 +12,4 @@ check("the letters come one by one", text.display_count < #text.string)
 while text.display_count < 10 do wait(1) end
 local few = count_ink(0.25, 0.75)
 while text.display_count < 40 do wait(1) end
-print(few, count_ink(0.25, 0.75))
 check("there are some at first, and more later", few > 10 and count_ink(0.25, 0.75) > 2 * few)

@@ -1,8 +1,7 @@
--- Makes assets out of what other programs wrote. To use it in your project, copy this file and put the line
--- dofile("import.lua") into .conf. Then an asset's file is a line:
---     picture("wood", "wood.pam")              a texture; "convert wood.png wood.pam" writes such files
---     font("letters", "letters.pam")           a texture for texts, out of a picture of letters
---     model("television", "television.obj")    a mesh; its materials are primitives in their order
+-- Makes assets of what other programs wrote. With the line  dofile("import.lua")  in .conf an asset's file is a line:
+--     picture("wood", "wood.pam")             a texture, also of a .ktx file
+--     font("letters", "letters.pam")          a texture for texts: letters.sh draws such a picture
+--     model("television", "television.obj")   a mesh: each material of the file is a primitive
 local function read(path)
     local file = assert(io.open(path, "rb"))
     local bytes = file:read("*a")
@@ -12,9 +11,12 @@ end
 
 local function add_texture(name, path, kind)
     local texture = Texture.New(name, Texture.TextureType[kind])
-    local image, sampler, pixels = texture.texmap, texture.sampler, nil
-    image.width, image.height, image.byte, pixels =
-        read(path):match("WIDTH (%d+)%s+HEIGHT (%d+)%s+DEPTH (%d+).-ENDHDR\n(.*)")
+    local image, sampler, pixels = texture.texmap, texture.sampler, read(path)
+    if path:match("%.ktx$") then
+        image.byte = 7
+    else
+        image.width, image.height, image.byte, pixels = pixels:match("WIDTH (%d+)%s+HEIGHT (%d+)%s+DEPTH (%d+).-ENDHDR\n(.*)")
+    end
     Texmap.SetData(image, pixels, #pixels)
     sampler.filter_min, sampler.filter_mag = Sampler.Filter.kLinearMipmapLinear, Sampler.Filter.kLinear
     return texture, pixels
@@ -61,24 +63,23 @@ function font(name, path)
 end
 
 -- Y is up in the file, as programs write it by default, and Z in the game.
+local function turn(x, y, z) return Vec3:Set(x, -z, y) end
+local read_as = {v = turn, vn = turn, vt = function(u, v) return Vec2:Set(u, 1 - v) end}
+
 function model(name, path)
-    local read_as = {
-        v = function(x, y, z) return Vec3:Set(x, -z, y) end,
-        vn = function(x, y, z) return Vec3:Set(x, -z, y) end,
-        vt = function(u, v) return Vec2:Set(u, 1 - v) end,
-    }
-    local found, materials, corners = {v = {}, vn = {}, vt = {}}, {}, {}
+    local found, parts, corners = {v = {}, vn = {}, vt = {}}, {}, {}
     for line in io.lines(path) do
         local word, rest = line:match("(%S+)%s+(.*)")
         if read_as[word] then
             local x, y, z = rest:match("(%S+)%s+(%S+)%s*(%S*)")
             table.insert(found[word], read_as[word](tonumber(x), tonumber(y), tonumber(z)))
-        elseif word == "usemtl" then
-            materials[#materials + 1] = {name = rest, first = #corners}
-        elseif word == "f" then
+        elseif word == "usemtl" or word == "f" and #parts == 0 then
+            parts[#parts + 1] = {name = rest, first = #corners}
+        end
+        if word == "f" then
             local face = {}
-            for place, texcoord, normal in rest:gmatch("(%d+)/?(%d*)/?(%d*)") do
-                face[#face + 1] = {found.v[tonumber(place)], found.vt[tonumber(texcoord)], found.vn[tonumber(normal)]}
+            for v, vt, vn in rest:gmatch("(%d+)/?(%d*)/?(%d*)") do
+                face[#face + 1] = {found.v[tonumber(v)], found.vt[tonumber(vt)], found.vn[tonumber(vn)]}
             end
             for i = 3, #face do
                 for _, corner in ipairs{face[1], face[i - 1], face[i]} do corners[#corners + 1] = corner end
@@ -88,16 +89,22 @@ function model(name, path)
 
     local geometry, elements = Mesh.New(name).geometry, {}
     geometry:AllocVertexArray(#corners, false, false, true, 1, false, 0)
-    geometry:AllocPrimitives(#materials, #corners)
-    for i, material in ipairs(materials) do
-        local following = materials[i + 1] and materials[i + 1].first or #corners
-        geometry:SetPrimitive(i - 1, material.name, Graphics.BeginMode.kTriangles, following - material.first)
+    geometry:AllocPrimitives(#parts, #corners)
+    for i, part in ipairs(parts) do
+        local last = parts[i + 1] and parts[i + 1].first or #corners
+        geometry:SetPrimitive(i - 1, part.name, Graphics.BeginMode.kTriangles, last - part.first)
     end
     local vertices = geometry.vertex_array
     for i, corner in ipairs(corners) do
         elements[i] = i - 1
-        vertices[i].position, vertices[i].texcoord0, vertices[i].normal = corner[1], corner[2], corner[3]
+        vertices[i].position = corner[1]
+        vertices[i].texcoord0 = corner[2] or Vec2:Zero()
+        vertices[i].normal = corner[3] or Vec3:Zero()
     end
     geometry.element_array = elements
     geometry.vertex_array = vertices
+    if #found.vn == 0 then
+        geometry:CalculateNormals(false)
+        geometry:BuildVertexData()
+    end
 end
