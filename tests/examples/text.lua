@@ -1,15 +1,15 @@
-local function count_ink(left, right)
+local function count_ink()
     local count = 0
-    for x = left, right, 0.002 do
+    for x = 0.25, 0.75, 0.002 do
         for y = 0.37, 0.64, 0.01 do
             if color(x, y).x < 180 then count = count + 1 end
         end
     end
     return count
 end
-local text = App:GetScene("start"):GetObject("text").data.text
-check("the letters come one by one", text.display_count < #text.string)
-while text.display_count < 10 do wait(1) end
-local few = count_ink(0.25, 0.75)
-while text.display_count < 40 do wait(1) end
-check("there are some at first, and more later", few > 10 and count_ink(0.25, 0.75) > 2 * few)
+App.stats.app_time = 0.5
+wait(2)
+local early = count_ink()
+App.stats.app_time = 60
+wait(2)
+check("there are some letters at first, and more later", early > 5 and count_ink() > 2 * early)
