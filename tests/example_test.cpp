@@ -11,8 +11,9 @@
 //     press(keys, frames)    both
 //     click(x, y)            with the mouse
 //     drag(x, y, to_x, to_y)
+//     hear()                 how loud the next half second is, in left and right; 0 is silence, 1 the most
 // What stays from one game to the next, tests/examples/NAME.again.lua looks at: it plays once more.
-#include "tests/folder.h"
+#include "tests/hearing.h"
 #include "tests/host.h"
 
 #include <gmock/gmock.h>
@@ -69,6 +70,19 @@ function drag(x, y, to_x, to_y)
     point_at(to_x, to_y)
     xdotool("mouseup 1")
 end
+function hear()
+    local file, size, left, right = io.open("../heard.wav", "rb"), 88200, 0, 0
+    local start = math.ceil(file:seek("end") / 4) * 4 -- a pair of 16 bits each time
+    while file:seek("end") < start + size do coroutine.yield() end
+    file:seek("set", start)
+    local bytes = file:read(size)
+    file:close()
+    for i = 1, size, 2 do
+        local low, high = bytes:byte(i, i + 1)
+        left, right = right, left + ((low + 256 * high + 32768) % 65536 / 32768 - 1) ^ 2
+    end
+    return {left = math.sqrt(left / size * 4), right = math.sqrt(right / size * 4)}
+end
 
 OnDisplay = coroutine.wrap(function()
     wait(5)
@@ -96,6 +110,8 @@ struct ExampleTest : testing::TestWithParam<std::string>, TestFolder {
             look.enabled = true)");
         return PlayFolder(".");
     }
+
+    Hearing hearing;
 };
 
 TEST_P(ExampleTest, DoesWhatTheGuideSays) {

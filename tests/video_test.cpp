@@ -204,7 +204,7 @@ TEST_F(VideoTest, KnowsItsFilm) {
 TEST_F(VideoTest, RefusesWhatItCantPlay) {
     std::string film = EncodeFilm(), tone = EncodeTone(0.1f);
     const std::tuple<std::string, int, const char *> cases[] = {
-        {"", 0, "its data is no Ogg file"},
+        {"", 0, "there is no data"},
         {"OggNo", 0, "its data is no Ogg file"},
         {tone, -1, "there is no Theora film in it"},
         {EncodeFilm({.colors = TH_PF_444}), -2, "its colours have to be sampled as 4:2:0"},

@@ -1,0 +1,110 @@
+-- Makes assets of what other programs wrote. With the line  dofile("import.lua")  in .conf an asset's file is a line:
+--     picture("wood", "wood.pam")             a texture, also of a .ktx file
+--     font("letters", "letters.pam")          a texture for texts: letters.sh draws such a picture
+--     model("television", "television.obj")   a mesh: each material of the file is a primitive
+local function read(path)
+    local file = assert(io.open(path, "rb"))
+    local bytes = file:read("*a")
+    file:close()
+    return bytes
+end
+
+local function add_texture(name, path, kind)
+    local texture = Texture.New(name, Texture.TextureType[kind])
+    local image, sampler, pixels = texture.texmap, texture.sampler, read(path)
+    if path:match("%.ktx$") then
+        image.byte = 7
+    else
+        image.width, image.height, image.byte, pixels = pixels:match("WIDTH (%d+)%s+HEIGHT (%d+)%s+DEPTH (%d+).-ENDHDR\n(.*)")
+    end
+    Texmap.SetData(image, pixels, #pixels)
+    sampler.filter_min, sampler.filter_mag = Sampler.Filter.kLinearMipmapLinear, Sampler.Filter.kLinear
+    return texture, pixels
+end
+
+function picture(name, path) add_texture(name, path, "kImage") end
+
+-- Numbers as 32 bits each.
+local function integers(...)
+    local bytes = {}
+    for _, number in ipairs{...} do
+        for place = 0, 3 do bytes[#bytes + 1] = string.char(math.floor(number / 256 ^ place) % 256) end
+    end
+    return table.concat(bytes)
+end
+local function floats(...)
+    local bits = {}
+    for i, number in ipairs{...} do
+        local fraction, exponent = math.frexp(number)
+        bits[i] = number == 0 and 0 or (exponent + 125 + fraction * 2) * 2 ^ 23
+    end
+    return integers(unpack(bits))
+end
+
+-- The letters stand in six rows of 16, from the space on, and are as wide as what is drawn of them.
+function font(name, path)
+    local texture, pixels = add_texture(name, path, "kFont")
+    local font, glyphs, width, height = texture.data.font, {}, texture.texmap.width, texture.texmap.height
+    local cell, line = width / 16, height / 6
+    for i = 0, 95 do
+        local x, y, left, right = i % 16 * cell, math.floor(i / 16) * line, cell, 0
+        for row = y, y + line - 1 do
+            local ink = pixels:sub(row * width + x + 1, row * width + x + cell)
+            left = math.min(left, #ink:match("^%z*"))
+            right = math.max(right, #ink:match("^(.-)%z*$"))
+        end
+        if left > right then left, right = 0, cell / 4 end
+        local gap = line / 20
+        glyphs[i + 1] = integers(0, line, right - left, 0) ..
+                        floats((x + left) / width, (x + right) / width, y / height, (y + line) / height, right - left + gap)
+    end
+    font.size, font.tab_spaces, font.ascii_start, font.ascii_count = line, 4, 32, 96
+    Font.SetData(font, table.concat(glyphs), 96 * 36)
+end
+
+-- Y is up in the file, as programs write it by default, and Z in the game.
+local function turn(x, y, z) return Vec3:Set(x, -z, y) end
+local read_as = {v = turn, vn = turn, vt = function(u, v) return Vec2:Set(u, 1 - v) end}
+
+function model(name, path)
+    local found, parts, corners = {v = {}, vn = {}, vt = {}}, {}, {}
+    for line in io.lines(path) do
+        local word, rest = line:match("(%S+)%s+(.*)")
+        if read_as[word] then
+            local x, y, z = rest:match("(%S+)%s+(%S+)%s*(%S*)")
+            table.insert(found[word], read_as[word](tonumber(x), tonumber(y), tonumber(z)))
+        elseif word == "usemtl" or word == "f" and #parts == 0 then
+            parts[#parts + 1] = {name = rest, first = #corners}
+        end
+        if word == "f" then
+            local face = {}
+            for v, vt, vn in rest:gmatch("(%d+)/?(%d*)/?(%d*)") do
+                face[#face + 1] = {found.v[tonumber(v)], found.vt[tonumber(vt)], found.vn[tonumber(vn)]}
+            end
+            for i = 3, #face do
+                for _, corner in ipairs{face[1], face[i - 1], face[i]} do corners[#corners + 1] = corner end
+            end
+        end
+    end
+
+    local geometry, elements = Mesh.New(name).geometry, {}
+    geometry:AllocVertexArray(#corners, false, false, true, 1, false, 0)
+    geometry:AllocPrimitives(#parts, #corners)
+    for i, part in ipairs(parts) do
+        local last = parts[i + 1] and parts[i + 1].first or #corners
+        geometry:SetPrimitive(i - 1, part.name, Graphics.BeginMode.kTriangles, last - part.first)
+    end
+    local vertices = geometry.vertex_array
+    for i, corner in ipairs(corners) do
+        elements[i] = i - 1
+        vertices[i].position = corner[1]
+        vertices[i].texcoord0 = corner[2] or Vec2:Zero()
+        vertices[i].normal = corner[3] or Vec3:Zero()
+    end
+    geometry.element_array = elements
+    geometry.vertex_array = vertices
+    if #found.vn == 0 then
+        geometry:CalculateNormals(false)
+        geometry:BuildVertexData()
+    end
+end
