@@ -353,5 +353,8 @@ TEST_F(SoundTest, TheProfilerListsWhatPlays) {
     EXPECT_EQ(a.distance, 3);
     EXPECT_TRUE(b.is_stereo && !a.is_stereo && !a.is_virtual);
     EXPECT_EQ(b.size, 88200u);
+    run("SoundBuffer.SetData(a.soundbuffer, ('x'):rep(12), 12)"); // as a damaged file does
+    hear();
+    EXPECT_EQ(pro->sounds.size(), 2u);
     ProfilerStop();
 }
