@@ -150,6 +150,14 @@ TEST_F(SceneTest, EndsInTheLastEventOfAnObject) {
     EXPECT_EQ(ObjectFree(object), nullptr);
 }
 
+TEST_F(SceneTest, UpdatesInTheLastEventOfAnObject) {
+    Object *object = SceneAddObject(scene, "o", ObjectType::kEmpty, 0);
+    listen(&object->handler, {kOnDestroy});
+    codes["Destroy:o"] = [&] { SceneUpdate(scene); };
+    EXPECT_EQ(ObjectFree(object), nullptr);
+    EXPECT_EQ(scene->objects.count, 0u);
+}
+
 TEST_F(SceneTest, EndsOverSeveralFrames) {
     for (int i = 0; i < 10; ++i) {
         listen(&SceneAddObject(scene, "o", ObjectType::kEmpty, 0)->handler, {kOnDestroy});

@@ -281,6 +281,22 @@ TEST_F(SoundTest, AnotherDeviceGoesOnWithWhatPlays) {
     EXPECT_NEAR(std::stof(get("a:GetPlaybackTime()")), 0.1f, 0.01f);
 }
 
+TEST_F(SoundTest, ReverbTakesAnySpeedOfSound) {
+    run(R"(
+        hall = AudioEffect.New(nil, AudioEffect.EffectType.kReverb)
+        hall.data.reverb.density, hall.data.reverb.decay_time = 1, 20
+        Sfx:SetAudioEffect(0, hall)
+        a = sound('a', Positional, 0, 2)
+        a.effectslot_mask = 1
+        a:Play())");
+    SfxUpdateEffects();
+    for (const char *setting :
+         {"speed_of_sound = 34330", "doppler_velocity = 256", "speed_of_sound = 1e38"}) {
+        run(std::string("Sfx.soundsettings.") + setting);
+        EXPECT_FALSE(is_silence(hear())) << setting;
+    }
+}
+
 TEST_F(SoundTest, SoundsWaitWithTheApp) {
     run("a, b, c = sound('a', Ambient, 0, 0), sound('b', Ambient, 0, 0), sound('c', Ambient, 0, 0) "
         "a.auto_play = true b:Play()");
@@ -337,5 +353,8 @@ TEST_F(SoundTest, TheProfilerListsWhatPlays) {
     EXPECT_EQ(a.distance, 3);
     EXPECT_TRUE(b.is_stereo && !a.is_stereo && !a.is_virtual);
     EXPECT_EQ(b.size, 88200u);
+    run("SoundBuffer.SetData(a.soundbuffer, ('x'):rep(12), 12)"); // as a damaged file does
+    hear();
+    EXPECT_EQ(pro->sounds.size(), 2u);
     ProfilerStop();
 }

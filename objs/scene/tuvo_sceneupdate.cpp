@@ -17,7 +17,7 @@ static bool is_whole(const Object &object) {
     auto belongs = [&](const auto *part) { return part->object == &object; };
     auto hangs_here = [&](const Object *child) { return child->root == &object; };
     const Object *root = object.root;
-    return !object.freed && object.kind->type == object.data.type &&
+    return object.kind->type == object.data.type &&
            (!root || (root->scene == object.scene && ListIndex(root->attachments, &object) >= 0)) &&
            (!object.group || ListIndex(object.group->objects, &object) >= 0) &&
            (!object.physicobject || belongs(object.physicobject)) &&
@@ -25,7 +25,8 @@ static bool is_whole(const Object &object) {
            std::ranges::all_of(object.constraints, belongs) && std::ranges::all_of(object.sensors, belongs);
 }
 
-// What holds between updates, whatever scripts have done.
+// What holds between updates, whatever scripts have done. An object whose last event is under way is whole,
+// too.
 [[maybe_unused]] static bool is_whole(const Scene &scene) {
     return std::ranges::all_of(scene.objects, [&](const Object *object) {
         return object->scene == &scene && IndexFind(scene.objects_by_uid, object->uid) && is_whole(*object);

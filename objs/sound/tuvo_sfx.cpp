@@ -126,12 +126,21 @@ void SfxExit() {
     LvmInvalidate(sfx);
 }
 
+// OpenAL's reverb takes the speed of sound for metres a second and ends the process when that is far too
+// fast, as it is in worlds of centimetres. Doppler's shift stays the same when less of all speeds counts.
+static float doppler_scale(const SfxSettings &settings) {
+    static constexpr float kFastest = 343.3f;
+    float speed = settings.speed_of_sound * settings.doppler_velocity;
+    return speed > kFastest ? kFastest / speed : 1;
+}
+
 void SfxSendSettings() {
     const SfxSettings &settings = sfx->soundsettings;
+    float scale = doppler_scale(settings);
     ProfilerCall("SfxSetDistanceModel", alDistanceModel, sfx_distance_model(settings.distance_model));
     (settings.source_model ? alEnable : alDisable)(AL_SOURCE_DISTANCE_MODEL);
-    ProfilerCall("SfxSetSpeedOfSound", alSpeedOfSound, settings.speed_of_sound);
-    ProfilerCall("SfxSetDopplerFactor", alDopplerFactor, settings.doppler_factor);
+    ProfilerCall("SfxSetSpeedOfSound", alSpeedOfSound, settings.speed_of_sound * scale);
+    ProfilerCall("SfxSetDopplerFactor", alDopplerFactor, settings.doppler_factor * scale);
     ProfilerCall("SfxSetDopplerVelocity", alDopplerVelocity, settings.doppler_velocity);
 }
 

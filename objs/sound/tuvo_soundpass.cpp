@@ -1,5 +1,6 @@
 // The sound pass: in every frame it hands out the voices, to the nearest of those that matter most, and tells
 // OpenAL where they are. What gets none goes on unheard, so that it is where it should be once it gets one.
+#include "objs/math/tuvo_number.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/sound/tuvo_soundbuffer.h"
 #include "objs/sound/tuvo_soundsource.h"
@@ -110,7 +111,7 @@ static void record(bool is_stereo) {
         const SoundBuffer &buffer = *source.soundbuffer;
         const Object &object = *source.object;
         const SoundStream *stream = source.stream;
-        float samples = buffer.info.total_time * float(buffer.info.rate * buffer.info.channels);
+        float samples = buffer.info.total_time * float(buffer.info.rate) * float(buffer.info.channels);
         std::string scene = object.scene && object.scene->asset ? object.scene->asset->name : "";
         pro->sounds.push_back({
             .name = scene + '@' + object.name + '.' + (buffer.asset ? buffer.asset->name : ""),
@@ -121,7 +122,8 @@ static void record(bool is_stereo) {
             .distance = std::sqrt(std::bit_cast<float>(uint32_t(turn.rank))),
             .gain = source.parameters.gain,
             .time = SoundSourceGetPlaybackTime(source),
-            .size = stream ? uint32_t(stream->pieces.size() * stream->buffer_size) : uint32_t(samples),
+            .size =
+                stream ? uint32_t(stream->pieces.size() * stream->buffer_size) : NumberToUnsigned(samples),
         });
     }
 }
