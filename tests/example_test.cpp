@@ -130,10 +130,14 @@ TEST_P(ExampleTest, DoesWhatTheGuideSays) {
 INSTANTIATE_TEST_SUITE_P(Examples, ExampleTest, testing::ValuesIn(example_names()),
                          [](const auto &test) { return test.param; });
 
-static std::set<std::string> trimmed_lines(std::istream &&text) {
+// Without their comments.
+static std::set<std::string> get_code(std::istream &&text) {
     std::set<std::string> lines;
-    for (std::string line; std::getline(text, line);)
-        lines.insert(line.substr(std::min(line.find_first_not_of(' '), line.size())));
+    for (std::string line; std::getline(text, line);) {
+        line.resize(std::min(line.find("--"), line.size()));
+        size_t start = line.find_first_not_of(' '), end = line.find_last_not_of(' ');
+        lines.insert(start == line.npos ? "" : line.substr(start, end + 1 - start));
+    }
     return lines;
 }
 
@@ -141,13 +145,13 @@ static std::set<std::string> trimmed_lines(std::istream &&text) {
 TEST(Guide, ShowsCodeOfTheExamplesOnly) {
     std::set<std::string> played = {""};
     for (const fs::directory_entry &entry : fs::recursive_directory_iterator(kSourceFolder / "examples"))
-        if (entry.is_regular_file()) played.merge(trimmed_lines(std::ifstream(entry.path())));
+        if (entry.is_regular_file()) played.merge(get_code(std::ifstream(entry.path())));
     std::string guide = TestFolder::read(kSourceFolder / "docs/guide.md"), fence = "\n```";
     for (size_t end, start = guide.find(fence); start != guide.npos; start = guide.find(fence, end + 1)) {
         start = guide.find('\n', start + 1);
         end = guide.find(fence, start);
         ASSERT_NE(end, guide.npos) << "A block of code doesn't end.";
-        for (const std::string &line : trimmed_lines(std::istringstream(guide.substr(start, end - start))))
+        for (const std::string &line : get_code(std::istringstream(guide.substr(start, end - start))))
             EXPECT_TRUE(played.contains(line)) << "No example has the line " << line;
     }
 }
