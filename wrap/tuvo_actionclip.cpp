@@ -23,7 +23,7 @@ static const ScriptMember kActionClip[] = {
     method("EvaluateMotion2dWeights", ActionClipEvaluateMotion2dWeights),
     method("GetMotion2dWeightAt", ActionClipGetMotion2dWeightAt),
     method("SetMotionFree", ActionClipSetMotionFree),
-    method("SetExitState", ActionClipSetExitState).expects(",ExitStrategy const,"),
+    method("SetExitState", ActionClipSetExitState).expects("ExitStrategy const,"),
     method("RemoveMotion", ActionClipRemoveMotion),
     method("SortMotions", ActionClipSortMotions),
 };

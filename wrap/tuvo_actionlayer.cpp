@@ -25,7 +25,7 @@ static const std::vector<ScriptMember> kActionLayer = script_rows({
         number("uid", &ActionLayer::uid, kReadOnly).records(ScriptMember::kNever),
 
         method("SetArmature", set_armature),
-        method("AddActionClip", ActionLayerAddActionClip).expects(",,ClipType const"),
+        method("AddActionClip", ActionLayerAddActionClip).expects(",ClipType const"),
         method("GetActionClip", Clips::find),
         method("GetActionClipAt", Clips::get),
         method("GetActionClipIndex", Clips::index),

@@ -13,7 +13,7 @@ static const ScriptMember kController[] = {
     flags("flags", &Controller::flags).saved(),
 
     method("SetSkeleton", ControllerSetSkeleton),
-    method("AddVariable", ControllerAddVariable).expects(",,VariableType const"),
+    method("AddVariable", ControllerAddVariable).expects(",VariableType const"),
     method("GetVariable", Variables::find),
     method("GetVariableIndex", Variables::index),
     method("GetVariableAt", Variables::get),

@@ -12,7 +12,7 @@ static const ScriptMember kParticleNetwork[] = {
     method("GetParticleEmitter", Emitters::find),
     method("GetParticleEmitterAt", Emitters::get),
     method("GetParticleEmitterIndex", Emitters::index),
-    method("SetParticleEmitterIndex", Emitters::set_index).expects(",,unsigned char const"),
+    method("SetParticleEmitterIndex", Emitters::set_index).expects(",unsigned char const"),
     method("RemoveParticleEmitter", ParticleNetworkRemoveParticleEmitter),
     method("RemoveParticleEmitterAt", Emitters::remove<ParticleNetworkRemoveParticleEmitter>),
     method("SwapParticleEmitters", Emitters::swap),

@@ -47,7 +47,7 @@ static const ScriptMember kStripFolder[] = {
     property("name", "char *", get_name<StripFolder>, StripFolderSetName),
     number("uid", &StripFolder::uid, kReadOnly).records(ScriptMember::kNever),
 
-    method("AddStripGroup", StripFolderAddStripGroup).expects(",,StripGroupType const"),
+    method("AddStripGroup", StripFolderAddStripGroup).expects(",StripGroupType const"),
     method("GetStripGroup", Groups::find),
     method("GetStripGroupAt", Groups::get),
     method("GetStripGroupIndex", Groups::index),

@@ -140,7 +140,7 @@ static const std::vector<ScriptMember> kSoftBody = script_rows({
         method("Update", SoftBodyUpdate),
 
         count("softconstraint_count", &B::constraints),
-        method("AddConstraint", SoftBodyAddConstraint).expects(",char const *,SoftConstraintType"),
+        method("AddConstraint", SoftBodyAddConstraint).expects(",SoftConstraintType"),
         method("AddPinConstraint", add<kPin>),
         method("AddAnchorConstraint", add<kAnchor>),
         method("AddLinearJointConstraint", add<kLinearJoint>),

@@ -16,7 +16,7 @@ static const ScriptMember kTransition[] = {
     method("SetLink", TransitionSetLink),
     method("AddCondition", TransitionAddCondition),
     method("RemoveCondition", TransitionRemoveCondition),
-    method("SetCondition", TransitionSetCondition).expects(",,,StencilFunction const,,"),
+    method("SetCondition", TransitionSetCondition).expects(",,StencilFunction const,,"),
 };
 
 static const ScriptClass kClasses[] = {script_class<Transition>("Transition", kTransition)};
