@@ -50,7 +50,7 @@ struct ActionClip : Named {
     ClipGroup *group = nullptr;
     int32_t type = kSingle;
     int32_t flags = 0;
-    vec3 location;               // in an editor
+    vec3 location;               // for tools
     std::vector<Motion> motions; // always one for kSingle
     VariableKey variable_x, variable_y;
     int32_t mode_2d = 0;

@@ -12,7 +12,7 @@ struct Controller;
 
 enum ActionLayerFlag : int32_t { kActionLayerEnabled = 1 };
 
-// Clips that an editor treats as one.
+// For tools: clips that they treat as one.
 struct ClipGroup : Named {
     ActionLayer *actionlayer = nullptr;
     vec4 color;

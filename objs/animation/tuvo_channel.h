@@ -22,7 +22,7 @@ enum ChannelFlag : uint32_t {
     kChannelNormalize = 0x4,  // divides by how far the curve's values reach
     kChannelBound = 0x8,      // its path was followed
     kChannelFailed = 0x10,    // in vain, or what it led to is gone
-    kChannelVisible = 0x20,   // this and the next: an editor's
+    kChannelVisible = 0x20,   // this and the next for tools
     kChannelLocked = 0x40,
 };
 
@@ -64,7 +64,7 @@ struct Channel : Named {
     std::string code;              // the path
     int32_t type = 0;              // a VariableType: how the path is assigned to
     ScriptNumber number;           // where it leads, if only a setter may write there
-    vec4 color;                    // an editor's
+    vec4 color;                    // for tools
     std::vector<ChannelActuator> actuators;
     Curve curve{kCurveVisible};
     AssetUse<Track> track; // whose curve is played in the place of the own one

@@ -26,7 +26,7 @@ struct StripFolder : Named {
     Sequence *sequence = nullptr;
     List<StripGroup, uint16_t> stripgroups;
     List<StripSection> stripsections;
-    bool open = false; // in an editor
+    bool open = false; // for tools
 };
 
 // Strips of any groups of a folder, which an editor treats as one.

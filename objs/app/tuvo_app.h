@@ -26,7 +26,7 @@ struct _App {
     Handler handler;              // of the App's own events and all input
     uint32_t startup_scene = 0;   // its uid; without one a project runs its ".conf" and ends
     int32_t orientation = 0;      // in degrees, for the project's settings only
-    bool play_fullscreen = false; // likewise
+    bool play_fullscreen = false; // for the project's settings only
     SfxConfig soundconfig;        // the audio layer takes it over in AppUpdateSoundConfig
     AppListener listener;
     List<Scene> scenes;               // see tuvo_scenelist.h

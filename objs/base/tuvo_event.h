@@ -26,42 +26,83 @@ struct Sequence;
 struct Strip;
 struct Video;
 
+// Whose scripts hear of it, and when. An object's scripts hear of its kind and its body, too.
 enum EventType : int32_t {
+    // App: the project is open.
     kOnStart,
+    // App, Object, Video, ParticleEmitter, Action, Channel, Sequence: it, or the object's sound or effect,
+    // stops.
     kOnStop,
+    // App: a scene joins those that play; "this" is the scene.
     kOnLoad,
+    // App: a scene has left them.
     kOnUnload,
+    // Object: its first update begins. ParticleEmitter: particles were born.
     kOnCreate,
+    // Object: it is about to end. ParticleEmitter: particles have ended.
     kOnDestroy,
+    // App, Scene, Object, Material: before it is drawn, a camera before each layer that looks through it.
     kOnDraw,
+    // App, Scene, Object, Material: after that.
     kOnDisplay,
+    // App, Scene, Object, ParticleEmitter, Action, Channel, ActionController, Sequence: at every update.
     kOnUpdate,
+    // Scene: before each of its layers. Object: before its camera's target gets a picture, or its bones'
+    // rules work.
     kOnBegin,
+    // Scene, Object: after that.
     kOnEnd,
+    // App, Object, Video, ParticleEmitter, Action, Channel, Sequence: it, or the object's sound or effect,
+    // plays.
     kOnPlay,
+    // App, Object, Video, ParticleEmitter, Action, Channel, Sequence: it pauses.
     kOnPause,
+    // App, Object, Video, ParticleEmitter, Action, Channel, Sequence: it goes on after a pause.
     kOnResume,
+    // Channel: it passes one of its actuators.
     kOnActuator,
+    // Object: somebody comes into its region; event.actor says who. ActionController: a state begins.
     kOnEnter,
+    // ActionController: at every update, for the state that each layer is in.
     kOnState,
+    // Object: somebody has left its region. ActionController: a state ends.
     kOnLeave,
+    // Object: at every update, for each who is in its region.
     kOnOverlay,
+    // Object: in every step, for each body whose box overlaps that of its own.
     kOnOverlap,
+    // Object: the same, once the two have pushed each other.
     kOnCollide,
+    // Object: its body touches another one, if it has material_callback. ParticleEmitter: a particle meets a
+    // body.
     kOnContact,
+    // Object: at every update in which its ray meets something.
     kOnHit,
+    // Object: what its sensor finds has changed.
     kOnProximity,
+    // Scene: an object joins it.
     kOnAdd,
+    // Scene: an object is about to leave it.
     kOnRemove,
+    // Strip: its script's time has come.
     kOnTrigger,
+    // App: a finger or a mouse button goes down; "this" is the Touche.
     kOnTouchesBegan,
+    // App: the mouse or a finger moves.
     kOnTouchesMoved,
+    // App: it goes up.
     kOnTouchesEnded,
+    // App: never here; devices without such a sensor don't raise it.
     kOnAccelerometer,
+    // App: likewise.
     kOnGyroscope,
+    // App: a gamepad comes or goes; "this" is the Gamepad.
     kOnGamepad,
+    // App: in every frame, for each gamepad.
     kOnGamepadAxis,
+    // App: likewise, once its buttons are known.
     kOnGamepadButtons,
+    // App: a key goes down or up; see event.key_code and event.key_pressed.
     kOnKeyboard,
     kOnIgnoreNotResponding, // never raised: scripts with this bit are exempt from the watchdog
     kEventCount

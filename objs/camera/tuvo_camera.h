@@ -42,7 +42,7 @@ Camera *CameraNew(Object *object, int lens_type);
 void CameraDataFree(Camera *camera);
 int CameraGetLensType(const Camera *camera);
 void CameraSetLensType(Camera *camera, int type);      // what is no lens type gives kPerspective
-void CameraSetOrthoPreset(Camera *camera, int preset); // likewise kScreenRatio
+void CameraSetOrthoPreset(Camera *camera, int preset); // what is no preset gives kScreenRatio
 void CameraUpdateProjection(Camera *camera, quad viewport);
 void CameraUpdateBounds(Camera *camera, Object *object); // and the view matrix
 void CameraUpdateFrustum(Camera *camera);

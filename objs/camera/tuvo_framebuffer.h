@@ -39,7 +39,7 @@ struct FrameBuffer {
 FrameBuffer *FrameBufferNew(Camera *camera, bool cube_mode);
 void FrameBufferFree(FrameBuffer *target);
 void FrameBufferSetMode(FrameBuffer *target, bool cube_mode);       // and lets go of all attachments
-void FrameBufferClear(FrameBuffer *target);                         // likewise
+void FrameBufferClear(FrameBuffer *target);                         // lets go of all attachments
 void FrameBufferRebuild(FrameBuffer *target);                       // from the next picture on
 void FrameBufferWriteLua(const FrameBuffer *target, LuaText *text); // as "fbo"
 

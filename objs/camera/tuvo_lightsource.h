@@ -28,7 +28,7 @@ struct LightSource {
 LightSource *LightSourceNew(Object *object, int light_type);
 void LightSourceDataFree(LightSource *light);
 void LightSourceSetLightType(LightSource *light, int type);  // what is no light type gives kWorld
-void LightSourceSetFalloff(LightSource *light, int falloff); // likewise kNoAttenuation
+void LightSourceSetFalloff(LightSource *light, int falloff); // what is none gives kNoAttenuation
 void LightSourceSetSquareSize(LightSource *light, vec2 size);
 // There are nine.
 bool LightSourceSetSphericalHarmonics(LightSource *light, uint8_t index, vec3 value);

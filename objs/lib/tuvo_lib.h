@@ -120,11 +120,12 @@ void lib_note_missing(const char *text, AssetType type); // when saved text has 
 // What scripts ask for by a name that isn't there. The asker is the function, if it isn't the kind's own.
 void lib_tell_missing(const char *text, AssetType type, const std::string &asker = "");
 
-template <class Record> Record *lib_get_record(const char *text) {
-    Record *record = AssetGetRecord<Record>(lib_get_asset(text, asset_type<Record>));
+// By name or uid, from its file when it isn't in memory. Null, with a line in the log, when there is none.
+template <class Record> Record *lib_get_record(const char *key) {
+    Record *record = AssetGetRecord<Record>(lib_get_asset(key, asset_type<Record>));
     if (record) return record;
-    lib_note_missing(text, asset_type<Record>);
-    lib_tell_missing(text, asset_type<Record>);
+    lib_note_missing(key, asset_type<Record>);
+    lib_tell_missing(key, asset_type<Record>);
     return nullptr;
 }
 

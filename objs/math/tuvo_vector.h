@@ -78,6 +78,7 @@ template <VectorOrQuat V> float VecSum(V v) {
 template <VectorOrQuat V> float VecDot(V a, V b) {
     return VecSum(VecMap([](float a, float b) { return a * b; }, a, b));
 }
+// The squared length: cheaper, and as good for comparing.
 template <VectorOrQuat V> float VecSquaredLength(V v) { return VecDot(v, v); }
 template <VectorOrQuat V> float VecMagnitude(V v) { return std::sqrt(VecSquaredLength(v)); }
 template <Vector V> float VecDistance(V a, V b) { return VecMagnitude(a - b); }

@@ -31,7 +31,7 @@ struct Map : Named {
     int32_t cap = 0;
     float cell_size = 0, cell_height = 0, walkable_slope_angle = 0;
     uint8_t tile_size = 0;   // in cells
-    uint8_t tile_border = 0; // likewise, beyond the walker's radius
+    uint8_t tile_border = 0; // in cells, beyond the walker's radius
     float walkable_height = 0, walkable_radius = 0, walkable_ledge_height = 0; // of the walker
     int32_t min_region_area = 0, merge_region_area = 0, max_edge_length = 0;
     float max_simplification_error = 0; // in cells

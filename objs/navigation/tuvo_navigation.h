@@ -24,7 +24,7 @@ struct Obstacle : Named {
     Navigation *navigation = nullptr;
     int32_t map_mask = 0;
     vec3 location; // the middle of its base
-    vec3 normal;   // this and the next two are the game's
+    vec3 normal;   // what it means, and the next two, is the game's matter
     uint8_t state = 0;
     vec4 color;
     float radius = 0, height = 0;
@@ -38,7 +38,7 @@ struct Navigation {
     Ability *ability_default = nullptr; // that ground without a zone asks for
     List<Map> maps;
     List<Obstacle, uint32_t> obstacles;
-    float display_offset = 0; // this and the next for editors
+    float display_offset = 0; // for tools
     int32_t draw_mode = 0;
     std::optional<ChunkyMesh> chunky_mesh; // the ground for the maps, made by the first that needs it
 };

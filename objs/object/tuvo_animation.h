@@ -31,7 +31,7 @@ Action *AnimationAddAction(Animation *animation, const char *text); // "name" or
 Action *AnimationGetAction(const Animation *animation, const char *key); // by uid or name
 bool AnimationRemoveAction(Animation *animation, Action *action);        // null removes all
 
-// The same of action controllers and sequences.
+// Action controllers and sequences are named in the same way; null when full.
 ActionController *AnimationAddActionController(Animation *animation, const char *text);
 bool AnimationRemoveActionController(Animation *animation, ActionController *aco);
 Sequence *AnimationAddSequence(Animation *animation, const char *text);

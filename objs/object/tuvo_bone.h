@@ -34,7 +34,7 @@ Bone *BoneGetParent(const Bone &bone); // null for a root
 void BonePoseChildren(Bone *bone);     // and all below them, after a change of its pose matrix
 
 Bone *ObjectGetBone(const Object &object, uint16_t index); // null when it has no such bone
-PhysicObject *BoneAddPhysics(Bone *bone);                  // this and the next as objects have them
+PhysicObject *BoneAddPhysics(Bone *bone);                  // the one that it has, or a new one
 bool BoneRemovePhysics(Bone *bone);
 
 void BoneUpdateBasis(Bone *bone);                        // as ObjectUpdateBasis

@@ -46,7 +46,7 @@ enum class ObjectType : uint32_t {
 enum ObjectFlag : uint32_t {
     kObjectSticky = 0x1, // keeps its placement and bounds after the first update
     kObjectVisible = 0x2,
-    kObjectSelected = 0x4,
+    kObjectSelected = 0x4, // for tools, and to say what a navigation is built from
     kObjectMirror = 0x8,
     kObjectQuaternion = 0x20000, // the rotation is a quaternion, not Euler angles in degrees
     kObjectSpawned = 0x80000,    // made by a sequence at run time: not saved, not found by look-ups
@@ -95,7 +95,7 @@ struct Object : Named {
     List<Object, uint16_t> attachments; // the children; the scene owns them like every object
     Transform transform;
     mat4 model_matrix = mat4_identity(); // the placement in the world, from the last update
-    vec3 acceleration;                   // how far that update moved it
+    vec3 acceleration;                   // how far the last update moved it
     ObjectBox box;
     Bounds bounds;
     uint32_t seen = 0; // the latest drawing of its scene in which a layer saw it

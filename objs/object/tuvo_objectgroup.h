@@ -10,7 +10,7 @@ struct ObjectGrid;
 
 struct ObjectGroup : Named {
     Scene *scene = nullptr;         // owner
-    vec4 color;                     // an editor's
+    vec4 color;                     // for tools
     List<Object, uint16_t> objects; // those that are there now
     ObjectGrid *grid = nullptr;
 };

@@ -49,10 +49,11 @@ struct Scene {
     List<Variable, uint16_t> variables;
     Animation animation;
     Navigation *navigation = nullptr;
-    vec4 cursor_location, cursor_normal; // an editor's
+    vec4 cursor_location, cursor_normal; // for tools
     uint32_t flags = 0;
-    int32_t debug_shapes = 0, debug_bounds = 0, debug_relations = 0, debug_misc = 0; // what editors show
-    SceneTree *tree = nullptr;                                                       // see tuvo_scenetree.h
+    int32_t debug_shapes = 0, debug_bounds = 0, debug_relations = 0,
+            debug_misc = 0;     // for tools: what they show
+    SceneTree *tree = nullptr;  // see tuvo_scenetree.h
     bool has_new_order = false; // since the tree last numbered the objects
     uint32_t revision = 0;      // changes with the list of objects
     uint32_t drawings = 0;

@@ -39,8 +39,8 @@ EnergyField *EnergyFieldNew(Object *object, int field_type);
 void EnergyFieldFree(EnergyField *field);
 
 void EnergyFieldSetFieldType(EnergyField *field, int type);      // what is no field type gives kPower
-void EnergyFieldSetBoundsType(EnergyField *field, int type);     // likewise kSphere; sizes stay
-void EnergyFieldSetDistanceModel(EnergyField *field, int model); // likewise kNoDistanceAttenuation
+void EnergyFieldSetBoundsType(EnergyField *field, int type);     // what is none gives kSphere; sizes stay
+void EnergyFieldSetDistanceModel(EnergyField *field, int model); // what is none gives kNoDistanceAttenuation
 void EnergyFieldSetDistanceModelTrack(EnergyField *field, Track *track);
 bool EnergyFieldSetTunnelTrack(EnergyField *field, uint8_t axis, Track *track); // only of a tunnel
 

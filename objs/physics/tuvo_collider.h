@@ -76,7 +76,7 @@ AssetUse<Mesh> *ColliderGetMesh(Collider *collider); // null for kinds without o
 
 // The shape, and its place in the owner's compound, as the settings ask for them.
 void ColliderBuild(Collider *collider);
-void ColliderUpdate(Collider *collider); // likewise, once it is built
+void ColliderUpdate(Collider *collider); // follows changed settings, once it is built
 void ColliderFreeShape(Collider *collider);
 void ColliderSetTraversalMode(Collider *collider); // from physic_traversal_mode
 void ColliderDynamicUpdate(Collider *collider); // to the owner's bounds, or to where the mesh has its points

@@ -126,7 +126,7 @@ int32_t PhysicObjectGetActivationState(const PhysicObject *physicobject); // kDe
 vec3 PhysicObjectGetVelocity(const PhysicObject *physicobject); // of a soft body its nodes' mean
 
 void PhysicObjectApplySurface(PhysicObject *physicobject); // after a change of friction or restitution
-void PhysicObjectSetMaterialCallback(PhysicObject *physicobject, bool on);
+void PhysicObjectSetMaterialCallback(PhysicObject *physicobject, bool on); // contacts raise OnContact
 // Two PhysicObjects, or one and whoever else has a mask and a filter.
 inline bool PhysicLayersMeet(int32_t mask0, int32_t filter0, int32_t mask1, int32_t filter1) {
     return mask0 & filter1 && mask1 & filter0;

@@ -53,7 +53,7 @@ void WorldFree();  // the App's, if there is one; bodies and constraints only le
 // False for one that isn't built. One that a file brings joins once all of the file is there.
 bool WorldAddPhysicObject(World *world, PhysicObject *physicobject);
 bool WorldRemovePhysicObject(World *world, PhysicObject *physicobject);
-bool WorldAddRigidConstraint(World *world, RigidConstraint *constraint); // likewise
+bool WorldAddRigidConstraint(World *world, RigidConstraint *constraint); // false for one that isn't built
 bool WorldRemoveRigidConstraint(World *world, RigidConstraint *constraint);
 bool WorldHasPhysicObject(const PhysicObject *physicobject);
 // Bullet takes a constraint in once it and both its bodies are in the World. It lets go of one that stays in

@@ -23,7 +23,7 @@ struct Actor {
 struct Region {
     Object *object = nullptr; // owner
     uint32_t flags = kSensorEnabled;
-    vec4 color; // an editor's
+    vec4 color; // for tools
     // A box, which turns with the object, a ball or an upright cylinder. Here sizes are whole, and margins
     // count from the surface inwards. The object's scale changes nothing.
     ColliderData shape;
@@ -32,7 +32,7 @@ struct Region {
     uint8_t fps = 0;
     double sync_time = kNoTime; // of the App, when it looked last
     List<Actor, uint32_t> actors;
-    char actor_filter[32] = ""; // this and the next: whose presence keeps the scenes loaded
+    char actor_filter[32] = ""; // names of those whose presence keeps the scenes loaded; empty for all
     ObjectType actor_type = ObjectType::kEmpty;
     List<SubScene> scene_streams;
     bool is_looking = false;

@@ -27,7 +27,7 @@ struct Sensor : Named {
     uint8_t fps = 0;
     double sync_time = 0; // of the App, when it looked around last
     float radius = 0;
-    vec4 color; // an editor's
+    vec4 color; // for tools
     int32_t sorting_method = kRenderList;
     uint32_t inclusion_mask = 0;
     char filter[32] = ""; // names, separated by '|'; empty for all

@@ -13,7 +13,7 @@ inline constexpr int32_t kSoundGroupInPreset = 0x20; // in its flags: audio pres
 
 struct SoundGroup : Named {
     Scene *scene = nullptr;
-    vec4 color; // an editor's
+    vec4 color; // for tools
     float gain = 1;
     int32_t flags = 0;
     int32_t option = kNothing;

@@ -29,7 +29,7 @@ uint8_t ColorBandAddColorKey(ColorBand *band, uint32_t uid, float position, vec4
 bool ColorBandSetColorKey(ColorBand *band, uint8_t index, float position, vec4 color);
 bool ColorBandRemoveColorKey(ColorBand *band, ColorKey *key);      // null removes all
 vec4 ColorBandGetColorAtPosition(ColorBand *band, float position); // -1 in all channels without a wide image
-bool ColorBandToTexture(ColorBand *band);                          // false likewise
+bool ColorBandToTexture(ColorBand *band); // false unless the image is some texels wide
 
 void ColorBandSetData(ColorBand *band, std::string_view keys, uint32_t length);
 void ColorBandWriteLua(const ColorBand *band, LuaText *text); // for the variable "bnd"

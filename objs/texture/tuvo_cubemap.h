@@ -18,8 +18,8 @@ struct Cubemap {
     Asset *asset = nullptr;
     UsageType usage = UsageType::kStatic;
     Sampler sampler;
-    int32_t options = 0; // of a dynamic one's faces, from the next CubemapGenerate on
-    uint8_t byte = 0;    // likewise
+    int32_t options = 0; // of a dynamic one's faces, from the next Generate on
+    uint8_t byte = 0;    // channels of a texel, likewise
     AssetUse<Texture> faces[kFaceCount];
 };
 
