@@ -34,15 +34,15 @@ static bool enable(const List<LibListedPath, uint16_t> &list, int index, bool en
     return true;
 }
 
-static Asset *get_asset(const char *text, AssetType type) {
-    Asset *asset = LibFindAsset(text, type);
-    if (!asset) lib_note_missing(text, {});
+static Asset *get_asset(const char *key, AssetType type) {
+    Asset *asset = LibFindAsset(key, type);
+    if (!asset) lib_note_missing(key, {});
     return asset;
 }
 
-static Scene *get_scene(const char *text) {
+static Scene *get_scene(const char *key) {
     Scene *target = std::exchange(scene_object_target, nullptr);
-    return target ? target : LibGetScene(text);
+    return target ? target : LibGetScene(key);
 }
 
 // Scripts can hold the number and pass it on.

@@ -144,7 +144,13 @@ static int new_scene(lua_State *L, const ScriptMethod *) {
     return 1;
 }
 
-static const ScriptMember kFunctions[] = {{.name = "New", .call = new_scene}};
+static ScriptMember new_row() {
+    ScriptMember row = method("New", SceneNew);
+    row.call = new_scene;
+    return row;
+}
+
+static const ScriptMember kFunctions[] = {new_row()};
 
 static constexpr auto kDebugShapes = script_bits(
     "fDrawShapes", "fDrawEmpties", "fDrawCameras", "fDrawSoundSources", "fDrawLightSources",

@@ -52,7 +52,13 @@ static int create(lua_State *L, const ScriptMethod *) {
     return 1;
 }
 
-static const ScriptMember kFunctions[] = {{.name = "Create", .call = create}};
+static ScriptMember create_row() {
+    ScriptMember row = method("Create", SocketInit);
+    row.call = create;
+    return row;
+}
+
+static const ScriptMember kFunctions[] = {create_row()};
 
 extern const ScriptModule kSocketModule = {
     .name = "Socket", .classes = kClasses, .groups = kGroups, .functions = kFunctions};

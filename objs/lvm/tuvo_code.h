@@ -9,7 +9,7 @@
 #include <vector>
 
 struct Breakpoint {
-    int32_t line = -1; // when there is none
+    int32_t line = -1; // -1 when there is none
     bool enabled = false;
 };
 
