@@ -213,10 +213,12 @@ static void make_steps(World *world, float time) {
 }
 
 void WorldUpdate(World *world) {
-    if (world->is_stepping) return; // an event may update the App once more
-    RefHold hold;                   // or end the World
+    static constexpr double kLongest = 10; // seconds between two updates
+    if (world->is_stepping) return;        // an event may update the App once more
+    RefHold hold;                          // or end the World
     double now = app_run.stats.app_time;
-    if (now < world->clock) WorldSync(world); // the App has been wound back
+    // The App has been wound back, or on, as to the hour of a saved game.
+    if (now < world->clock || now > world->clock + kLongest) WorldSync(world);
     if (now != world->clock) make_steps(world, float(now - std::exchange(world->clock, now)));
     ++world->updates;
 }
