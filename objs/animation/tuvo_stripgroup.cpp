@@ -115,7 +115,7 @@ void StripGroupUpdate(StripGroup *group) {
     const StripKind &kind = kStripKinds[group->data.type];
     if (group->flags & kStripGroupMute) return each_strip(group, kind.mute);
     ProfilerZone zone("StripGroupUpdate");
-    if (!advance(group)) return;
+    if (!advance(group)) return each_strip(group, kind.over);
     each_strip(group, kind.pass);
     for (size_t i = group->strips.count; i-- > 0;) {
         if (group->playback_time >= group->strips[i]->start_time) return StripUpdate(group->strips[i]);
