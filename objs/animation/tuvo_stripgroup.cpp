@@ -109,6 +109,14 @@ static void each_strip(StripGroup *group, void (*visit)(Strip *strip)) {
     while (Strip *strip = walk.next()) visit(strip);
 }
 
+void StripGroupHush(StripGroup *group) {
+    each_strip(group, kStripKinds[group->data.type].mute);
+    each_strip(group, [](Strip *strip) {
+        Sequence *inner = StripGetSequence(strip);
+        if (inner && inner->state != kPlay) SequenceHush(inner); // the others play by themselves
+    });
+}
+
 void StripGroupUpdate(StripGroup *group) {
     if (!group->strips.count) return;
     RefHold hold;

@@ -146,6 +146,7 @@ constinit const StripKind kStripKinds[] = {
         .update = strip_audio_update,
         .pass = strip_audio_pass,
         .mute = strip_audio_mute,
+        .over = strip_audio_mute,
     },
     {.name = "activity", .blends = true, .update = update_activity},
     {.name = "trigger", .update = update_trigger, .pass = pass_trigger, .over = make_up_for_trigger},
