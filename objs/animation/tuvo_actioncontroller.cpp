@@ -449,6 +449,7 @@ void ActionControllerUpdate(ActionController *aco, bool force) {
         ActionControllerRestart(aco);
         return;
     }
+    if (now < aco->sync_time) aco->sync_time = 0; // the App's clock was put back
     float elapsed = aco->sync_time == 0 ? 0 : float(now - aco->sync_time) * aco->speed;
     if (aco->fps && aco->sync_time != 0 && 1.0f / aco->fps > std::fabs(elapsed)) return;
     if (aco->flags & kControllerTerminated) return;
