@@ -201,6 +201,13 @@ void WorldSync(World *world) {
     world->bullet->dynamics.clear_accumulator();
 }
 
+// A script has wound the App back, or on, as to the hour of a saved game: no frame takes that long.
+static bool is_clock_put(const World &world) {
+    static constexpr double kLongestFrame = 10; // seconds
+    double passed = app_run.stats.app_time - world.clock;
+    return passed < 0 || passed > kLongestFrame;
+}
+
 static void make_steps(World *world, float time) {
     ProfilerZone zone("WorldUpdate");
     Holding stepping(&world->is_stepping, true);
@@ -213,12 +220,10 @@ static void make_steps(World *world, float time) {
 }
 
 void WorldUpdate(World *world) {
-    static constexpr double kLongest = 10; // seconds between two updates
-    if (world->is_stepping) return;        // an event may update the App once more
-    RefHold hold;                          // or end the World
+    if (world->is_stepping) return; // an event may update the App once more
+    RefHold hold;                   // or end the World
     double now = app_run.stats.app_time;
-    // The App has been wound back, or on, as to the hour of a saved game.
-    if (now < world->clock || now > world->clock + kLongest) WorldSync(world);
+    if (is_clock_put(*world)) WorldSync(world);
     if (now != world->clock) make_steps(world, float(now - std::exchange(world->clock, now)));
     ++world->updates;
 }
