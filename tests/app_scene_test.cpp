@@ -2,8 +2,12 @@
 #include "objs/app/tuvo_scenelist.h"
 #include "objs/base/tuvo_log.h"
 #include "objs/lib/tuvo_lib.h"
+#include "objs/physics/tuvo_physicobject.h"
+#include "objs/physics/tuvo_world.h"
+#include "objs/sound/tuvo_soundsource.h"
 #include "tests/app_fixture.h"
 #include "tests/folder.h"
+#include "tests/tone.h"
 #include "tests/written.h"
 
 #include <functional>
@@ -183,6 +187,40 @@ TEST_F(AppSceneTest, ABigSceneGoesInParts) {
     frames();
     EXPECT_EQ(list(), "abbig");
     EXPECT_EQ(AppGetScene("big")->objects.count, 9u);
+}
+
+TEST_F(AppSceneTest, WhatGoesInPartsIsNeitherHeardNorHitMeanwhile) {
+    write("tone.ogg", EncodeTone(1));
+    std::string made = run(R"(
+        App:AddPhysics()
+        App:LoadScene('a', false)
+        local scene = App:GetScene('a')
+        local floor = scene:AddEmpty('floor'):AddPhysics()
+        floor:AddCollider('box', Collider.CollisionBounds.kBox)
+        floor:Build()
+        App.world:AddPhysicObject(floor)
+        local tone = SoundBuffer.New(nil)
+        tone.stream:Load('tone.ogg')
+        music = scene:AddSoundSource('music', 0)
+        music.auto_play = true
+        music:SetSoundBuffer(tone)
+        return 'a floor and music')");
+    ASSERT_EQ(made, "a floor and music");
+    Scene *scene = AppGetScene("a");
+    const PhysicObject *floor = scene->objects[0]->physicobject;
+    const SoundSource *music = ObjectGetData<SoundSource>(scene->objects[1]);
+    auto plays = [&] { return WorldHasPhysicObject(floor) && music->playlist; };
+    EXPECT_TRUE(plays());
+    AppUnloadAssetAsync(scene->asset);
+    EXPECT_FALSE(WorldHasPhysicObject(floor));
+    EXPECT_FALSE(music->playlist);
+    AppLoadScene("a", false); // before anything of it is freed
+    EXPECT_TRUE(plays());
+    react = [](const std::string &event) {
+        if (event == "-a") AppLoadScene("a", false);
+    };
+    AppUnloadAssetAsync(scene->asset);
+    EXPECT_TRUE(plays());
 }
 
 TEST_F(AppSceneTest, AdditiveContentJoinsItsTargetAndNothingElse) {

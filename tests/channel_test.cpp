@@ -28,6 +28,13 @@ TEST_F(AnimationTest, AChannelHasAClockOfItsOwn) {
     }
 }
 
+TEST_F(AnimationTest, AChannelBeginsAnewWhenTheClockIsPutBack) {
+    play({1000});
+    run("cha=channel(action(box),'this.location.x',0,0,10,10)");
+    play({1002, 1, 3});
+    EXPECT_EQ(global<Channel>("cha")->drive->playback_time, 2);
+}
+
 // Whatever the frames' times are.
 TEST_F(AnimationTest, AChannelStandsByOnceItHasArrived) {
     run("act=action(box) cha=channel(act,'this.location.x',0,0,2,8) cha.cycle_mode=4");

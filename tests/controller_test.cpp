@@ -198,6 +198,21 @@ TEST_F(ControllerTest, TheOwnerGetsVariablesOfItsOwn) {
     EXPECT_EQ(run("result=aco:GetVariable(51)._float"), "5") << "looked up again";
 }
 
+TEST_F(ControllerTest, PlaysEvenlyAfterDays) {
+    run("moving('walk',8,8) state('walk') start()");
+    for (int frame = 0; frame < 3; ++frame) {
+        app_run.stats.app_time = 1e6 + frame * 0.02;
+        AnmUpdate(&scenes, false);
+    }
+    EXPECT_EQ(x(), "0.04");
+}
+
+TEST_F(ControllerTest, GoesOnWhenTheClockIsPutBack) {
+    run("moving('walk',8,8) state('walk') start()");
+    play({3600, 3601, 1, 2});
+    EXPECT_EQ(x(), "2");
+}
+
 TEST_F(ControllerTest, BlendsByNumbersOfAnyType) {
     run("pose('a',10) pose('b',20) v=variable('v@50',105,0) w=variable('w@51',98,true) C=state('mix',1) "
         "C:SetVariableMotion1d(v) for i,n in ipairs{'a','b'} do C:AddMotion() C:SetMotion1d(i-1,i*2-2,n,1) end "

@@ -100,12 +100,14 @@ TEST_F(ParticleEventTest, StonesBelongToTheirParticles) {
     frame();
     frame();
     EXPECT_EQ(run("result=stones(print)"), "2"); // the next ones
-    run("pem.visible=false");
-    frame();
-    EXPECT_EQ(run("result=stones(print)"), "0");
-    run("pem.visible=true");
-    frame();
-    EXPECT_EQ(run("result=stones(print)"), "2");
+    for (std::string owner : {"pem", "psy.object"}) {
+        run(owner + ".visible=false");
+        frame();
+        EXPECT_EQ(run("result=stones(print)"), "0") << owner;
+        run(owner + ".visible=true");
+        frame();
+        EXPECT_EQ(run("result=stones(print)"), "2") << owner;
+    }
 }
 
 // A bomb whose fuse is the effect that throws bombs.

@@ -305,9 +305,11 @@ TEST_F(PhysicsTest, AWorldCatchesUpOnNothingButNewTime) {
     WorldSync(app_world);
     step(0);
     EXPECT_EQ(height(box), 0);
-    app_run.stats.app_time = 50;
-    step(0);
-    EXPECT_EQ(height(box), 0);
+    for (double put : {50, 36000}) { // by a script
+        app_run.stats.app_time = put;
+        step(0);
+        EXPECT_EQ(height(box), 0) << put;
+    }
     step(0.5f);
     EXPECT_NEAR(height(box), -1.2f, 0.2f);
     EXPECT_NEAR(PhysicObjectGetVelocity(box->physicobject).z, -4.8f, 0.2f);

@@ -115,6 +115,12 @@ TEST_F(SequenceTest, TriggersRunOnce) {
     EXPECT_EQ(hits({14, 16}), " 2 ");
 }
 
+TEST_F(SequenceTest, TheLastTriggersRunHoweverLongAFrameTakes) {
+    run("g=group('trigger') trigger(g,1,'hit(\"1\")') trigger(g,2,'hit(\"2\")',2)");
+    start();
+    EXPECT_EQ(hits({0.5f, 9, 10}), " 12  ");
+}
+
 TEST_F(SequenceTest, NothingFollowsItsStop) {
     run("for i=1,2 do trigger(group('trigger'),1,'hit(1) sqe:Stop()',9).data.trigger.continuous=true end");
     start();

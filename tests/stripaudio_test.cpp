@@ -51,6 +51,20 @@ TEST_F(StripAudioTest, IsHeardWithinItsTime) {
     EXPECT_EQ(objects(), before);
 }
 
+TEST_F(StripAudioTest, EndsWithItsSequence) {
+    run("sqe:Play()");
+    for (std::string end : {"sqe:Pause()", "sqe:Stop()"}) {
+        EXPECT_GT(hear_from(2.2f).both(), 0.1f) << end;
+        run(end);
+        hear();
+        EXPECT_LT(hear().both(), 0.01f) << end;
+    }
+    EXPECT_GT(hear_from(4.2f, "g.extrapolation=0").both(), 0.1f);
+    SequenceUpdateAt(global<Sequence>("sqe"), 5.1f);
+    hear();
+    EXPECT_LT(hear().both(), 0.01f);
+}
+
 TEST_F(StripAudioTest, LeavesOutWhatIsCutOff) {
     hear_from(2, "a.start_time=0.5");
     EXPECT_NEAR(std::stof(run("result=a.virtual_soundsource.data.soundsource:GetPlaybackTime()")), 0.7f,

@@ -203,6 +203,21 @@ TEST_F(TargetTest, SwapsTexturesBetweenPasses) {
     expect_no_error();
 }
 
+// The film's view is still open then: layers that follow with the same camera share it.
+TEST_F(TargetTest, WhatScriptsDoBeforeTheNextLayerIsForThatOne) {
+    run(R"(film_of(shape('thing',-.5,.5,red))
+        attach(scn.handler, 'begin', [[function OnBegin()
+            if event.renderlayer.name ~= 'main' then return end
+            Gfx:ClearColor(Vec4:Set(0, 1, 0, 1))
+            Gfx:Clear(1)
+            Gfx:ClearColor(Vec4:Set(0, 0, 0, 1))
+        end]]))");
+    EXPECT_EQ(draw(), "gggg/gr.g/g..g/gggg");
+    run("attach(scn.handler,'rebuild','function OnBegin() target:Rebuild() end')");
+    draw();
+    expect_no_error();
+}
+
 // Whatever a script does to the target, its picture doesn't end up in the window.
 TEST_F(TargetTest, KeepsTheWindowCleanWhenScriptsChangeIt) {
     run("film_of(shape('thing',-.5,.5,red)) film_of(shape('middle',0,0,red)) shape('near',-.75,.75,green)");

@@ -444,12 +444,13 @@ void ActionControllerUpdate(ActionController *aco, bool force) {
     if (!aco->controller) return;
     if (force || !is_current(*aco)) rebuild(aco);
     if (force || !(aco->flags & kControllerEnabled)) return;
-    float now = app_run.stats.app_time;
+    double now = app_run.stats.app_time;
     if (now == 0) {
         ActionControllerRestart(aco);
         return;
     }
-    float elapsed = aco->sync_time == 0 ? 0 : (now - aco->sync_time) * aco->speed;
+    if (now < aco->sync_time) aco->sync_time = 0; // the App's clock was put back
+    float elapsed = aco->sync_time == 0 ? 0 : float(now - aco->sync_time) * aco->speed;
     if (aco->fps && aco->sync_time != 0 && 1.0f / aco->fps > std::fabs(elapsed)) return;
     if (aco->flags & kControllerTerminated) return;
 

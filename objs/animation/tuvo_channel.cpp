@@ -193,6 +193,13 @@ static bool stand_by(ChannelDrive *drive, const Curve *curve, double time_before
     return drive->flags & kChannelContinuous || drive->playback_time != time_before;
 }
 
+// When the App's clock is put back to before it began, it begins anew rather than wait for that time.
+static void pass_time(ChannelDrive *drive, const Curve &curve, double seconds) {
+    bool has_begun = drive->playback_time >= 0;
+    drive->playback_time += curve.flags & kCurveReverse ? -seconds : seconds;
+    if (seconds < 0 && has_begun && drive->playback_time < 0) drive->playback_time = 0;
+}
+
 bool ChannelUpdate(ChannelDrive *drive) {
     ProfilerZone zone("ChannelUpdate");
     const Curve *curve = drive->curve;
@@ -201,8 +208,7 @@ bool ChannelUpdate(ChannelDrive *drive) {
     double now = app_run.stats.app_time, passed = now - std::exchange(drive->clock_time, now);
     double time_before = drive->playback_time;
     float value_before = drive->value;
-    if (!(curve->flags & kCurveManual))
-        drive->playback_time += curve->flags & kCurveReverse ? -passed : passed;
+    if (!(curve->flags & kCurveManual)) pass_time(drive, *curve, passed);
     if (drive->cycle_mode == CycleMode::kStandBy && !stand_by(drive, curve, time_before)) return false;
 
     drive->value =

@@ -41,6 +41,19 @@ template <class Visit> static void each_group(Sequence *sequence, Visit visit) {
     }
 }
 
+template <class Visit> static void each_group_once(Sequence *sequence, Visit visit) {
+    if (std::exchange(sequence->is_visited, true)) return;
+    each_group(sequence, visit);
+    sequence->is_visited = false;
+}
+
+void SequenceArm(Sequence *sequence) { each_group_once(sequence, StripGroupArm); }
+
+void SequenceHush(Sequence *sequence) {
+    RefHold hold;
+    each_group_once(sequence, StripGroupHush);
+}
+
 bool SequencePlay(Sequence *sequence) {
     int before = std::exchange(sequence->state, int32_t(kPlay));
     if (before == kPlay) return false;
@@ -54,19 +67,17 @@ bool SequencePlay(Sequence *sequence) {
 bool SequencePause(Sequence *sequence) {
     if (std::exchange(sequence->state, int32_t(kPause)) == kPause) return false;
     ProfilerZone zone("SequencePause");
+    RefHold hold;
+    SequenceHush(sequence);
     raise(sequence, kOnPause);
     return true;
-}
-
-void SequenceArm(Sequence *sequence) {
-    if (std::exchange(sequence->is_arming, true)) return; // it plays itself
-    each_group(sequence, StripGroupArm);
-    sequence->is_arming = false;
 }
 
 bool SequenceStop(Sequence *sequence) {
     if (std::exchange(sequence->state, int32_t(kStop)) == kStop) return false;
     ProfilerZone zone("SequenceStop");
+    RefHold hold;
+    SequenceHush(sequence);
     sequence->playback_time = 0;
     SequenceArm(sequence);
     raise(sequence, kOnStop);

@@ -17,7 +17,7 @@ struct Sequence : Named {
     double playback_time = 0;   // at the App's rate; the groups scale it by the speed
     float speed = 0;
     int32_t flags = 0;
-    bool is_arming = false; // see SequenceArm
+    bool is_visited = false; // together with what it plays; it may play itself
     List<StripFolder> stripfolders;
     Handler handler;
 };
@@ -55,6 +55,7 @@ void SequenceUpdateAt(Sequence *sequence, float time, float rate = 1);
 float SequenceGetRate(const Sequence &sequence); // of its groups' time, beside the clock on the wall
 // Its time begins anew: triggers after the start run again, also in the sequences that it plays.
 void SequenceArm(Sequence *sequence);
+void SequenceHush(Sequence *sequence); // until its next update
 
 // Each removal takes null for all.
 StripFolder *SequenceAddStripFolder(Sequence *sequence, const char *text);

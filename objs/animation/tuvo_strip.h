@@ -138,7 +138,8 @@ struct StripKind {
     bool blends = false;                    // into its neighbours
     void (*update)(Strip *strip) = nullptr; // for the strip that started last
     void (*pass)(Strip *strip) = nullptr;   // for every strip, before that
-    void (*mute)(Strip *strip) = nullptr;   // in place of both, while the group is muted
+    void (*mute)(Strip *strip) = nullptr;   // in place of both, while the group is muted,
+    void (*over)(Strip *strip) = nullptr;   // or once it plays no more
 };
 extern const StripKind kStripKinds[];
 

@@ -109,13 +109,21 @@ static void each_strip(StripGroup *group, void (*visit)(Strip *strip)) {
     while (Strip *strip = walk.next()) visit(strip);
 }
 
+void StripGroupHush(StripGroup *group) {
+    each_strip(group, kStripKinds[group->data.type].mute);
+    each_strip(group, [](Strip *strip) {
+        Sequence *inner = StripGetSequence(strip);
+        if (inner && inner->state != kPlay) SequenceHush(inner); // the others play by themselves
+    });
+}
+
 void StripGroupUpdate(StripGroup *group) {
     if (!group->strips.count) return;
     RefHold hold;
     const StripKind &kind = kStripKinds[group->data.type];
     if (group->flags & kStripGroupMute) return each_strip(group, kind.mute);
     ProfilerZone zone("StripGroupUpdate");
-    if (!advance(group)) return;
+    if (!advance(group)) return each_strip(group, kind.over);
     each_strip(group, kind.pass);
     for (size_t i = group->strips.count; i-- > 0;) {
         if (group->playback_time >= group->strips[i]->start_time) return StripUpdate(group->strips[i]);

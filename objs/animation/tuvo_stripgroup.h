@@ -66,6 +66,7 @@ Animation *StripGroupGetAnimation(StripGroup *group); // whose actions or sequen
 
 void StripGroupUpdate(StripGroup *group); // or keeps it quiet
 void StripGroupArm(StripGroup *group);    // see SequenceArm
+void StripGroupHush(StripGroup *group);
 
 void StripGroupWriteLua(StripGroup *group, LuaText *text); // as "grp"; sorts the strips
 

@@ -104,6 +104,14 @@ static void pass_trigger(Strip *strip) {
     if (time > strip->start_time && !(trigger->flags & kTriggerFired)) run_trigger(strip);
 }
 
+// Those that the last frame went past, however long it took. The group's own time stands at its end.
+static void make_up_for_trigger(Strip *strip) {
+    const Sequence &sequence = *strip->data.group->folder->sequence;
+    bool is_past = sequence.playback_time * sequence.speed > strip->start_time;
+    bool is_done = StripGetData<StripTrigger>(strip)->flags & (kTriggerContinuous | kTriggerFired);
+    if (is_past && !is_done) run_trigger(strip);
+}
+
 // The text object keeps what it was given last.
 static void update_conversation(Strip *strip) {
     const StripGroup &group = *strip->data.group;
@@ -138,9 +146,10 @@ constinit const StripKind kStripKinds[] = {
         .update = strip_audio_update,
         .pass = strip_audio_pass,
         .mute = strip_audio_mute,
+        .over = strip_audio_mute,
     },
     {.name = "activity", .blends = true, .update = update_activity},
-    {.name = "trigger", .update = update_trigger, .pass = pass_trigger},
+    {.name = "trigger", .update = update_trigger, .pass = pass_trigger, .over = make_up_for_trigger},
     {.name = "conversation", .update = update_conversation},
     {.name = "subsequence", .update = update_subsequence},
     {.name = "creator", .update = strip_creator_update, .pass = strip_creator_pass},

@@ -73,8 +73,11 @@ bool AppUnloadAssetAsync(Asset *asset) {
     if (find(asset, true)) return true;
     if (!add(request)) return false;
     if (Scene *scene = AssetGetRecord<Scene>(asset)) {
+        RefHold hold;
         scene->flags |= kSceneSlowPurge;
         app_remove_scene(scene);
+        bool is_back = ListIndex(app->scenes, scene) >= 0; // by a script that hears of it
+        if (!is_back) SceneHalt(scene);                    // what is freed by and by plays no more
     }
     return true;
 }

@@ -57,6 +57,7 @@ struct ObjectKind {
     // Calls one of the three functions that set an object's bounds. Null takes its scale as a box.
     void (*update_bounds)(void *record, Object *object) = nullptr;
     void (*update)(void *record) = nullptr;               // in every frame, even while it is hidden
+    void (*hide)(void *record) = nullptr;                 // in each frame in which its object is hidden
     void (*write)(void *record, LuaText *text) = nullptr; // into its local
     void (*begin)(void *record) = nullptr;                // once its scene is shown: time begins there
 

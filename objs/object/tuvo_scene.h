@@ -95,6 +95,7 @@ inline bool SceneTextRuns(const Scene &scene) {
 // shown already, see SceneWelcome.
 void SceneBegin(Scene *scene);
 void SceneWelcome(Scene *scene);
+void SceneHalt(Scene *scene);               // nobody hears it or runs into it any more, until it begins anew
 void ObjectJoinWorld(const Object &object); // all that is a body of it, if there is a World
 
 // Whether its file still runs, maybe for some frames: what that plays neither moves, sounds nor collides

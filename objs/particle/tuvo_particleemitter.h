@@ -86,8 +86,8 @@ void ParticlesTurn(const Particles &particles);        // by their own rotation,
 void ParticlesLaunchObjects(const ParticlePlay &play); // from where their particles are born
 void ParticlesMoveObjects(const ParticlePlay &play);   // to the particles that carry them
 void ParticlesFollowBodies(const ParticlePlay &play);  // the particles, where their objects have one
-void ParticlesShowObjects(const ParticlePlay &play);   // or hide them, when the emitter has been
-void ParticlesPublish(const ParticlePlay &play);       // the particles' data, in variables of the objects
+void ParticlesShowObjects(const ParticlePlay &play, bool shown); // or hide them
+void ParticlesPublish(const ParticlePlay &play); // the particles' data, in variables of the objects
 
 // For modifiers. Distributions follow the time that the emitter has played; interpolating ones go from end to
 // end in a cycle of it.

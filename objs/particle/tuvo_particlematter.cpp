@@ -45,12 +45,11 @@ void ParticlesLaunchObjects(const ParticlePlay &play) {
     }
 }
 
-void ParticlesShowObjects(const ParticlePlay &play) {
-    bool is_shown = play.emitter->flags & kEmitterVisible;
-    if (std::exchange(play.particles->is_shown, is_shown) == is_shown) return;
+void ParticlesShowObjects(const ParticlePlay &play, bool shown) {
+    if (std::exchange(play.particles->is_shown, shown) == shown) return;
     std::span<const RefOf<Object>> objects = ParticlesGet<kObjectData>(*play.particles);
     if (objects.empty()) return;
-    auto *show = is_shown ? ParticleShow : ParticleHide;
+    auto *show = shown ? ParticleShow : ParticleHide;
     for (const LiveParticle &live : ParticlesGetLive(*play.particles)) {
         if (objects[live.slot]) show(objects[live.slot]);
     }

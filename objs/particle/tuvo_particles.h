@@ -139,7 +139,7 @@ struct Particles {
 
     uint32_t stops = 0;            // of emitter and system, as it knows them
     bool has_started = false;      // since it was empty
-    bool is_shown = true;          // what its particles carry, as the emitter was at the latest update
+    bool is_shown = true;          // what its particles carry, unless the emitter or the object is hidden
     double update_time = -1e9;     // the App's at the emitter's latest step
     float warmstart = 0;           // seconds that are still to be gone through at once
     std::vector<ModifierRun> runs; // in the order of the emitter's modifiers

@@ -147,7 +147,7 @@ static void update_emitter(const ParticleSystem &system, const ParticlePlay &pla
     } else {
         play.particles->sync_time = app_run.stats.app_time; // no time gathers
     }
-    ParticlesShowObjects(play);
+    ParticlesShowObjects(play, play.emitter->flags & kEmitterVisible);
 }
 
 static LocalBounds find_box(const ParticlePlay &play) {
@@ -270,6 +270,10 @@ template <class Visit> static void each_play(const ParticleSystem &system, Visit
         ParticlePlay play = ParticleSystemGetPlay(system, i);
         if (play.particles && play.particles->active) visit(play, i);
     }
+}
+
+void ParticleSystemHide(ParticleSystem *system) {
+    each_play(*system, [](const ParticlePlay &play, size_t) { ParticlesShowObjects(play, false); });
 }
 
 void ParticleSystemPrepareDraw(ParticleSystem *system, const Camera &camera) {

@@ -61,4 +61,5 @@ void ParticleSystemPrepareDraw(ParticleSystem *system, const Camera &camera);
 void ParticleSystemDraw(ParticleSystem *system, const DrawCall &call);
 
 void ParticleSystemUpdateBounds(ParticleSystem *system, Object *object);
+void ParticleSystemHide(ParticleSystem *system);                          // with what its particles carry
 void ParticleSystemWriteLua(const ParticleSystem *system, LuaText *text); // as "psy"

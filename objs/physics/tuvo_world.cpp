@@ -202,6 +202,13 @@ void WorldSync(World *world) {
     world->bullet->dynamics.clear_accumulator();
 }
 
+// A script has wound the App back, or on, as to the hour of a saved game: no frame takes that long.
+static bool is_clock_put(const World &world) {
+    static constexpr double kLongestFrame = 10; // seconds
+    double passed = app_run.stats.app_time - world.clock;
+    return passed < 0 || passed > kLongestFrame;
+}
+
 static void make_steps(World *world, float time) {
     ProfilerZone zone("WorldUpdate");
     Holding stepping(&world->is_stepping, true);
@@ -232,7 +239,7 @@ void WorldUpdate(World *world) {
     assert(is_whole(world->bullet->dynamics));
     RefHold hold; // an event may end the World, too
     double now = app_run.stats.app_time;
-    if (now < world->clock) WorldSync(world); // the App has been wound back
+    if (is_clock_put(*world)) WorldSync(world);
     if (now != world->clock) make_steps(world, float(now - std::exchange(world->clock, now)));
     ++world->updates;
     assert(is_whole(world->bullet->dynamics));

@@ -228,6 +228,7 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .make = makes<ParticleSystemNew>,
         .free = column<ParticleSystemFree>,
         .update_bounds = column<ParticleSystemUpdateBounds>,
+        .hide = column<ParticleSystemHide>,
         .write = column<ParticleSystemWriteLua>,
         .count_lods = column<ParticleSystemCountLODs>,
         .select_lod = column<ParticleSystemSelectLOD>,

@@ -87,7 +87,10 @@ static void update(Object *object, bool with_physics, bool with_bounds, uint32_t
 
 void UpdatePass::update(const List<Object, uint32_t> &objects) {
     each_object(objects, [&](Object *object) {
-        if (!(object->flags & kObjectVisible)) return;
+        if (!(object->flags & kObjectVisible)) {
+            if (object->kind->hide) object->kind->hide(object->data.record);
+            return;
+        }
         bool is_next = !is_done(*object, number) && (!object->root || is_done(*object->root, number));
         if (is_next) ::update(object, true, true, number);
         if (object->sensors.count) ObjectUpdateSensors(object, number);

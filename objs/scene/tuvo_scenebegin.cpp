@@ -1,4 +1,4 @@
-// How a scene, and what comes to it later, begins to play.
+// How a scene, and what comes to it later, begins to play, and how it ends.
 #include "objs/animation/tuvo_anm.h"
 #include "objs/fracture/tuvo_fracturedmesh.h"
 #include "objs/object/tuvo_objectkind.h"
@@ -6,6 +6,7 @@
 #include "objs/physics/tuvo_rigidbody.h"
 #include "objs/physics/tuvo_world.h"
 #include "objs/skeleton/tuvo_skeletalmesh.h"
+#include "objs/sound/tuvo_soundsource.h"
 
 static void join_world(PhysicObject *physicobject) {
     WorldAddPhysicObject(app_world, physicobject);
@@ -14,14 +15,18 @@ static void join_world(PhysicObject *physicobject) {
         WorldAddRigidConstraint(app_world, constraint);
 }
 
-void ObjectJoinWorld(const Object &object) {
+static void leave_world(PhysicObject *physicobject) { WorldRemovePhysicObject(app_world, physicobject); }
+
+template <class Visit> static void each_body(const Object &object, Visit visit) {
     if (!app_world) return;
-    if (!(object.flags & kObjectWaiting)) join_world(object.physicobject);
+    if (!(object.flags & kObjectWaiting)) visit(object.physicobject);
     const SkeletalMesh *mesh = ObjectGetData<SkeletalMesh>(&object);
-    for (size_t i = 0; mesh && i < mesh->bones.count; ++i) join_world(mesh->bones[i]->physicobject);
+    for (size_t i = 0; mesh && i < mesh->bones.count; ++i) visit(mesh->bones[i]->physicobject);
     const FracturedMesh *pieces = ObjectGetData<FracturedMesh>(&object);
-    for (size_t i = 0; pieces && i < pieces->shards.count; ++i) join_world(pieces->shards[i]->physicobject);
+    for (size_t i = 0; pieces && i < pieces->shards.count; ++i) visit(pieces->shards[i]->physicobject);
 }
+
+void ObjectJoinWorld(const Object &object) { each_body(object, join_world); }
 
 static void begin(Object *object) {
     object->is_arriving = false;
@@ -47,4 +52,11 @@ void SceneWelcome(Scene *scene) {
         begin(scene->objects[i]);
     }
     scene->arriving = 0; // some may have gone meanwhile
+}
+
+void SceneHalt(Scene *scene) {
+    for (const Object *object : scene->objects) {
+        each_body(*object, leave_world);
+        if (SoundSource *source = ObjectGetData<SoundSource>(object)) SoundSourceHalt(source);
+    }
 }

@@ -55,6 +55,19 @@ void SceneUpdateBounds(Scene *scene) {
     BoundsSetExtent(&scene->localbounds, min, max);
 }
 
+// Before a layer with a view of its own, the one of those before it may still be open. What scripts set and
+// clear now is for the new layer, and not for the film that the others make.
+static void raise_begin(Scene *scene, const RenderLayer &layer) {
+    bool goes_on = !layer.material && (!layer.camera || layer.camera == app_view.asked);
+    if (goes_on || !app_view.outer) return SceneRaise(scene, kOnBegin);
+    GfxTarget film = GfxGetTarget();
+    GfxSetTarget(*app_view.outer);
+    SceneRaise(scene, kOnBegin);
+    if (!app_view.outer) return;
+    app_view.outer = GfxGetTarget();
+    if (!ViewIsLost()) GfxSetTarget(film);
+}
+
 void SceneDraw(Scene *scene) {
     ProfilerZone zone("SceneDraw");
     RefHold hold;
@@ -69,7 +82,7 @@ void SceneDraw(Scene *scene) {
             continue;
         }
         app_event.renderlayer = layer;
-        SceneRaise(scene, kOnBegin);
+        raise_begin(scene, *layer);
         (app_view.is_capture ? RenderLayerDraw : RenderTimesDrawLayer)(layer);
         SceneRaise(scene, kOnEnd);
     }
