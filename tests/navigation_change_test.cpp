@@ -38,6 +38,16 @@ TEST_F(NavigationTest, AnObstacleMayBeLargerThanManyTiles) {
     ExpectScripts({{"way(-28,-28,28,-28)", "56.0"}});
 }
 
+TEST_F(NavigationTest, WaysLeadOnToATileAddedLater) {
+    run("old=ground(0,0,0,8,8) build_map() ground(6,2,0,4,4) nav:Build()");
+    EXPECT_EQ(run("result=map:AddTile(Vec3:Set(6,2,0))"), "true");
+    EXPECT_EQ(run("result=way(2,2,6,2)"), "4.0");
+    // Who only has the new ground at hand loses none of the old.
+    run("old.selected=false ground(6,-2,0,5,4) nav:Build()");
+    EXPECT_EQ(run("result=map:AddTile(Vec3:Set(6,-2,0))"), "true");
+    EXPECT_EQ(run("result=way(-3,-2,3,-2)"), "6.0");
+}
+
 TEST_F(NavigationTest, ZonesAskForAbilitiesAndHaveAPrice) {
     run(R"(
         ground(0,0,0,20,20) build_map()

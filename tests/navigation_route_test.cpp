@@ -80,6 +80,12 @@ TEST_F(RouteTest, PlansAnewWhenBothEndsMove) {
     ExpectScripts({{"route:GetPointAt(0).point.y", "5"}, {"route:GetPointAt(1).point.y", "5"}});
 }
 
+TEST_F(RouteTest, FollowsATargetRoundItsStart) {
+    run("plan() start.location=Vec3:Set(0,0,0) start:Update(false,true)");
+    run("route.pathfinding.end_point=Vec3:Set(0,8,0) start:Update(false,true)");
+    EXPECT_EQ(run("result=route:GetPointAt(1).point.y"), "8");
+}
+
 TEST_F(RouteTest, ComesBackAsItWasSaved) {
     run("plan().flags=18");
     std::string saved = WrittenText(SceneWriteLua, scene());

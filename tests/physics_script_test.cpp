@@ -73,6 +73,45 @@ TEST_F(PhysicsTest, AMakerGivesAnObjectItsBody) {
     });
 }
 
+// Without waiting for an update of what was just placed, as scripts do that make a car or a shot.
+TEST_F(PhysicsTest, BodiesBeginWhereTheirObjectsWerePut) {
+    ScriptPush(lvm->state, app_world);
+    lua_setglobal(lvm->state, "wrl");
+    EXPECT_EQ(run(R"(
+        function put(name, root, x, mass)
+            local object = scn:GetObject(name) or scn:AddEmpty(name)
+            if root then object:Attach(root, nil) end
+            object.visible, object.location = true, Vec3:Set(x, 0, 0)
+            return object
+        end
+        function give_body(object, mass)
+            local body = object:AddPhysics()
+            body:AddCollider('ball', 1).data.sphere.radius = 0.3
+            if mass then body:AddRigidBody().mass = mass end
+            body:Build()
+            wrl:AddPhysicObject(body)
+        end
+        car, old = put('car', nil, 50), put('old', nil, 9)
+        give_body(put('wheel', car, 2), 1)
+        give_body(put('bumper', car, 4))
+        return 'done')"),
+              "done");
+    Object *old = SceneGetObject(scene, "old");
+    step(0.1f);
+    auto x_of = [&](const char *name) { return SceneGetObject(scene, name)->model_matrix.r3.x; };
+    EXPECT_EQ(x_of("wheel"), 52);
+    EXPECT_EQ(x_of("bumper"), 54);
+    EXPECT_EQ(
+        run("put('old', nil, 20).scale = Vec3:Set(2, 2, 2) give_body(old, 1)"
+            " car.location = Vec3:Set(60, 0, 0) hat = put('hat', nil, 7) hat:Attach(car, nil) return 'done'"),
+        "done");
+    step(0.1f);
+    EXPECT_EQ(x_of("old"), 20);
+    EXPECT_EQ(old->transform.scale.x, 2);
+    EXPECT_NEAR(x_of("wheel"), 52, 0.01f) << "goes its own way";
+    EXPECT_EQ(x_of("bumper"), 64);
+}
+
 TEST_F(PhysicsTest, SavedSettingsMakeTheWorldAgain) {
     auto take = [] {
         ScriptPush(lvm->state, app_world);

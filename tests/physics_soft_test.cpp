@@ -146,6 +146,7 @@ TEST_F(SoftBodyTest, AnchorsFollowTheirBody) {
     ObjectRemovePhysics(pole);
     EXPECT_EQ(run("return tostring(anchor.rigidbodyB)"), "nil");
     steps(1);
+    EXPECT_EQ(near(cloth, {-1, 1, 5.5f}), (vec3{-1, 1, 5.5f})) << "holds on where the pole was";
     done("sbd:RemoveConstraint(nil)");
     steps(1);
     EXPECT_LT(lowest(cloth), 0);

@@ -275,6 +275,39 @@ TEST_F(PhysicsTest, MaterialsDecideHowSurfacesMeet) {
     ColliderSetPhysicMaterial(body->colliders[0], 0, nullptr);
 }
 
+TEST_F(PhysicsTest, WhatLiesOnASlopeSlidesOnceItIsIcy) {
+    PhysicMaterial rough, ice;
+    rough.friction = 1;
+    Object *slope = add_box("slope", {0, 0, 0}, {20, 20, 1}, 0);
+    Object *crate = add_box("crate", {0, 0, 1.5f}, {0.5f, 0.5f, 0.5f}, 1);
+    slope->physicobject->flags |= kPhysicForceCompound | kPhysicMaterialCallback;
+    slope->physicobject->friction = crate->physicobject->friction = 1;
+    Collider *surface = slope->physicobject->colliders[0];
+    ColliderSetPhysicMaterial(surface, 0, &rough);
+    for (Object *object : {slope, crate}) PhysicObjectBuild(object->physicobject);
+    WorldSetGravity(app_world, {3, 0, -9});
+    auto slides = [&] {
+        float before = crate->model_matrix.r3.x;
+        step(0.5f);
+        return crate->model_matrix.r3.x > before + 0.1f;
+    };
+    auto rest = [&] {
+        RigidBodyClearVelocities(crate->physicobject->rigidbody);
+        for (int i = 0; i < 30; ++i) step(0.1f);
+        EXPECT_EQ(PhysicObjectGetActivationState(crate->physicobject), kDeactivated);
+    };
+    rest();
+    rough.friction = 0;
+    PhysicMaterialNoteChange(&rough);
+    EXPECT_TRUE(slides());
+    rough.friction = 1;
+    PhysicMaterialNoteChange(&rough);
+    rest();
+    ColliderSetPhysicMaterial(surface, 0, &ice);
+    EXPECT_TRUE(slides());
+    ColliderSetPhysicMaterial(surface, 0, nullptr);
+}
+
 TEST_F(PhysicsTest, TextMakesTheSameBodyAgain) {
     add_box("floor", {0, 0, -1}, {10, 10, 1}, 0);
     Object *box = add_box("box", {0, 0, 3}, {1, 1, 2}, 5);

@@ -82,6 +82,31 @@ TEST_F(RigidConstraintTest, TakeTheirFramesFromPivotsAndRotations) {
     EXPECT_EQ(RigidConstraintGetRigidBodyB(hinge), body_of(other)) << "not to itself";
 }
 
+TEST_F(RigidConstraintTest, TurnOnAndOnWithoutALimit) {
+    Object *wheels[3];
+    for (int i = 0; i < 3; ++i) {
+        wheels[i] = add_box("wheel", {i * 9.0f, 0, 4}, {0.2f, 0.2f, 0.2f}, 1);
+        RigidBodySetGravity(body_of(wheels[i]), {0, 1e-6f, 0});
+    }
+    auto *hinge = join<HingeConstraint>(wheels[0]);
+    hinge->motor_enabled = true;
+    hinge->motor_target_velocity = 6;
+    hinge->motor_max_impulse = 5;
+    auto *slider = join<SliderConstraint>(wheels[1]);
+    slider->motor_angular_enabled = true;
+    slider->motor_angular_target_velocity = 6;
+    slider->motor_angular_max_force = 50;
+    auto *generic = join<GenericConstraint>(wheels[2]);
+    generic->motor_angular_z = kEnabled;
+    generic->motor_angular_target_velocity = {0, 0, 6};
+    generic->motor_angular_max_force = {50, 50, 50};
+    for (RigidConstraint *axle : std::initializer_list<RigidConstraint *>{hinge, slider, generic})
+        build(axle);
+    step(3);
+    for (Object *wheel : wheels)
+        EXPECT_NEAR(VecMagnitude(*RigidBodyGetAngularVelocity(body_of(wheel))), 6, 0.1f);
+}
+
 TEST_F(RigidConstraintTest, GoAlongWhenTheirBodyIsPlacedElsewhere) {
     Object *box = add_box("box", {0, 0, 5}, {0.2f, 0.2f, 0.2f}, 1);
     auto *ball = join<BallConstraint>(box);

@@ -3,10 +3,16 @@
 
 static const ScriptMember kPhysicMaterial[] = {
     reference("asset", &PhysicMaterial::asset),
-    number("friction", &PhysicMaterial::friction).saved(),
-    number("restitution", &PhysicMaterial::restitution).saved(),
-    number("friction_combiner", &PhysicMaterial::friction_combiner).expects("Combiner").saved(),
-    number("restitution_combiner", &PhysicMaterial::restitution_combiner).expects("Combiner").saved(),
+    number("friction", &PhysicMaterial::friction).then(PhysicMaterialNoteChange).saved(),
+    number("restitution", &PhysicMaterial::restitution).then(PhysicMaterialNoteChange).saved(),
+    number("friction_combiner", &PhysicMaterial::friction_combiner)
+        .expects("Combiner")
+        .then(PhysicMaterialNoteChange)
+        .saved(),
+    number("restitution_combiner", &PhysicMaterial::restitution_combiner)
+        .expects("Combiner")
+        .then(PhysicMaterialNoteChange)
+        .saved(),
     number("linear_stiffness", &PhysicMaterial::linear_stiffness).saved(),
 };
 

@@ -164,18 +164,45 @@ static void set_layer(Map *map, const TileHeader &tile, std::vector<uint8_t> lay
     }
 }
 
+static const dtTileCacheLayerHeader &get_header(const std::vector<uint8_t> &layer) {
+    return *reinterpret_cast<const dtTileCacheLayerHeader *>(layer.data());
+}
+
+// Whether it has ground as far to each side as the former one.
+static bool reaches_as_far(const std::vector<uint8_t> &layer, const std::vector<uint8_t> &former) {
+    const dtTileCacheLayerHeader &now = get_header(layer), &before = get_header(former);
+    return now.minx <= before.minx && now.miny <= before.miny && now.maxx >= before.maxx &&
+           now.maxy >= before.maxy;
+}
+
+// Tiles that ended at the edge of the ground lead on to the new one. Those whose own ground has gone from the
+// navigation since stay as they are.
+static void join_neighbours(Map *map, int x, int y) {
+    static constexpr int kSides[][2] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};
+    for (auto [right, up] : kSides) {
+        if (!map->tiles) return;
+        for (auto &[tile, layer] : scan(*map, x + right, y + up)) {
+            auto former = map->tiles->layers.find(tile);
+            if (former != map->tiles->layers.end() && reaches_as_far(layer, former->second.data))
+                set_layer(map, tile, std::move(layer));
+        }
+    }
+}
+
 bool MapAddTile(Map *map, vec3 location) {
     ProfilerZone zone("MapAddTile");
     if (!map->tiles) return false;
     const TileParams &params = map->tiles->params;
     vec3 point = map_from_world(location), way = (point - params.origin) / params.tile_size();
     if (!(MathMax(std::fabs(way.x), std::fabs(way.z)) < float(kMostColumns))) return false;
-    ScannedLayers layers = scan(*map, int(std::floor(way.x)), int(std::floor(way.z)));
+    int x = int(std::floor(way.x)), y = int(std::floor(way.z));
+    ScannedLayers layers = scan(*map, x, y);
     for (auto highest = layers.rbegin(); highest != layers.rend(); ++highest) {
         auto &[tile, layer] = *highest;
-        auto *header = reinterpret_cast<const dtTileCacheLayerHeader *>(layer.data());
-        if (!holds(header->bmin[1], header->bmax[1], point.y, params.cell_height)) continue;
+        const dtTileCacheLayerHeader &header = get_header(layer);
+        if (!holds(header.bmin[1], header.bmax[1], point.y, params.cell_height)) continue;
         set_layer(map, tile, std::move(layer));
+        join_neighbours(map, x, y);
         break;
     }
     return !layers.empty();

@@ -122,8 +122,8 @@ void RouteUpdateBounds(Route *route, Object *object) {
         pathfinding->target && object->scene ? SceneFindObject(*object->scene, pathfinding->target) : nullptr;
     if (target) pathfinding->end_point = mat4_get_loc(target->model_matrix);
     vec3 start = mat4_get_loc(object->model_matrix), end = pathfinding->end_point;
-    bool both_moved = start != pathfinding->planned_start && end != pathfinding->planned_end;
-    if (both_moved || VecDistance(start, end) != pathfinding->distance) RouteBuildPath(route);
+    bool has_moved = start != pathfinding->planned_start || end != pathfinding->planned_end;
+    if (has_moved || VecDistance(start, end) != pathfinding->distance) RouteBuildPath(route);
     if (!pathfinding->map_path.point_count) return ObjectSetScaleBox(object);
     if (std::exchange(pathfinding->has_bounds, true)) return;
     uint16_t samples = uint16_t(4 * pathfinding->map_path.point_count);

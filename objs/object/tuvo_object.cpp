@@ -85,6 +85,7 @@ bool ObjectRemoveAttachment(Object *object, Object *child) {
 bool ObjectAttach(Object *object, Object *parent, Bone *bone) {
     if (object->scene != parent->scene || ObjectDetectRootLoop(parent, object)) return false;
     if (object->root != parent && is_full(parent->attachments)) return false;
+    mat4 place = ObjectFindPlace(*object);
     ObjectDetach(object);
     ListAdd(&parent->attachments, object);
     ++object_moves;
@@ -94,18 +95,19 @@ bool ObjectAttach(Object *object, Object *parent, Bone *bone) {
         object->root_bone = bone;
     }
     // Below a parent that has shrunk to nothing, no matrix keeps the object where it is.
-    mat4 basis = mat4_mul(mat4_inverse(ObjectGetRootMatrix(*object)), object->model_matrix);
-    object->transform.basis_matrix = mat4_is_finite(basis) ? basis : object->model_matrix;
+    mat4 basis = mat4_mul(mat4_inverse(ObjectGetRootMatrix(*object)), place);
+    object->transform.basis_matrix = mat4_is_finite(basis) ? basis : place;
     return true;
 }
 
 bool ObjectDetach(Object *object) {
     if (!object->root) return false;
+    mat4 place = ObjectFindPlace(*object);
     if (Bone *bone = std::exchange(object->root_bone, nullptr)) ListSwapRemove(&bone->attachments, object);
     ListSwapRemove(&object->root->attachments, object);
     ++object_moves;
     object->root = nullptr;
-    object->transform.basis_matrix = object->model_matrix;
+    object->transform.basis_matrix = place;
     return true;
 }
 

@@ -172,7 +172,8 @@ bool ObjectRemovePhysics(Object *object);
 // After a change of the owner's transform: a body that isn't pushed in every update goes there too.
 void PhysicObjectFollow(PhysicObject *physicobject);
 void PhysicObjectFree(PhysicObject *physicobject);
-bool PhysicObjectIsSoft(const PhysicObject *physicobject); // it has its shape from the object's mesh
+bool PhysicObjectIsSoft(const PhysicObject *physicobject);     // it has its shape from the object's mesh
+bool PhysicObjectHasStrayed(const PhysicObject *physicobject); // forces have moved it since it was placed
 
 void ConstraintFree(Constraint *constraint);
 

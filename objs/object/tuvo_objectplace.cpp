@@ -8,6 +8,7 @@ static bool is_quaternion(const Object &object) { return object.flags & kObjectQ
 static void compose(void *object) {
     Object &owner = *static_cast<Object *>(object);
     TransformCompose(&owner.transform, is_quaternion(owner));
+    owner.transform.is_ahead = true;
     if (owner.physicobject) PhysicObjectFollow(owner.physicobject);
 }
 
@@ -27,6 +28,7 @@ void ObjectSetBasis(Object *object, mat4 matrix) {
         placement->uid = 0;
     }
     object->transform.basis_matrix = matrix;
+    object->transform.is_ahead = true;
     TransformDecompose(&object->transform, is_quaternion(*object));
 }
 
@@ -40,9 +42,26 @@ void ObjectPlace(Object *object) {
     ObjectSetModel(object, object->root ? mat4_mul(ObjectGetRootMatrix(*object), basis) : basis);
 }
 
+// The next update will place it elsewhere, or what it hangs from.
+static bool is_late(const Object &object) {
+    if (object.transform.is_ahead) return true;
+    if (object.physicobject && PhysicObjectHasStrayed(object.physicobject)) return false;
+    return object.root && is_late(*object.root);
+}
+
+mat4 ObjectFindPlace(const Object &object) {
+    if (!is_late(object)) return object.model_matrix;
+    const mat4 &basis = object.transform.basis_matrix;
+    if (!object.root) return basis;
+    mat4 root = ObjectFindPlace(*object.root);
+    if (object.root_bone) root = mat4_mul(root, object.root_bone->pose_matrix);
+    return mat4_mul(root, basis);
+}
+
 void ObjectSetModel(Object *object, const mat4 &matrix) {
     bool has_moved = mat4_get_loc(object->model_matrix) != mat4_get_loc(matrix);
     object->model_matrix = matrix;
+    object->transform.is_ahead = false;
     if (has_moved) ObjectReportPlace(object);
 }
 

@@ -28,6 +28,9 @@ struct ObjectPlacement {
 
 mat4 ObjectGetRootMatrix(const Object &object); // the place of what it hangs from; it must have a parent
 void ObjectPlace(Object *object);               // the model matrix, from the basis and the parent's
+// For those who can't wait for the next update: the place that the object will have then, though it, or what
+// it hangs from, has been moved since the last one.
+mat4 ObjectFindPlace(const Object &object);
 void ObjectSetModel(Object *object, const mat4 &matrix); // until the next update, for what isn't placed so
 // Location, rotation and scale from the model matrix, which something else than the basis has made.
 void ObjectFollowModel(Object *object);

@@ -12,6 +12,7 @@ struct Transform {
     vec3 scale = {1, 1, 1};
     mat4 basis_matrix = mat4_identity();
     bool is_waiting = false; // for the matrix that the three make now
+    bool is_ahead = false;   // the matrix, of where its object is in the world
     Ref owner;               // that waited last
 
     // The axes after a rotation, kept because most that moves doesn't turn.

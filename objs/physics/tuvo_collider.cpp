@@ -315,6 +315,7 @@ bool ColliderSetPhysicMaterial(Collider *collider, uint16_t index, PhysicMateria
     bool has_mesh = mesh || mesh.missing;
     if (has_slots && (!has_mesh || index >= collider->physicmaterials.size())) return false;
     collider->physicmaterials[has_slots ? index : 0] = physicmaterial;
+    WorldNoteChange(collider->physicobject);
     return true;
 }
 

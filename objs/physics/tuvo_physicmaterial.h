@@ -17,5 +17,7 @@ PhysicMaterial *PhysicMaterialNew(const char *name);                // a name, o
 PhysicMaterial *PhysicMaterialFree(PhysicMaterial *physicmaterial); // null when it was freed
 void PhysicMaterialWriteLua(const PhysicMaterial *physicmaterial, LuaText *text);
 
+void PhysicMaterialNoteChange(PhysicMaterial *physicmaterial); // of a number: what lies on it may slide now
+
 // Any other number leaves what there is.
 float PhysicCombine(int32_t combiner, float a, float b, float otherwise);

@@ -1,7 +1,7 @@
 #include "objs/physics/tuvo_physicobject.h"
 
 #include "objs/base/tuvo_profiler.h"
-#include "objs/object/tuvo_object.h"
+#include "objs/object/tuvo_objectplace.h"
 #include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_collider.h"
 #include "objs/physics/tuvo_rigidconstraint.h"
@@ -168,12 +168,14 @@ static void set_flag(btCollisionObject *object, int flag, bool on) {
 void PhysicObjectBuild(PhysicObject *physicobject) {
     ProfilerZone zone("PhysicObjectBuild");
     WorldAbsence absence(physicobject);
+    mat4 object_place = ObjectFindPlace(*physicobject->object);
     if (physicobject->softbody) {
         physicobject_note_work(physicobject);
         make_object(physicobject);
+        ObjectSetModel(physicobject->object, object_place);
         return SoftBodyBuild(physicobject->softbody);
     }
-    mat4 place = physic_owners[physicobject->owner].get_place(*physicobject);
+    mat4 place = physic_owners[physicobject->owner].get_place(*physicobject, object_place);
     physicobject->scale = mat4_get_scl(place);
     if (!physicobject->compound_shape) physicobject->compound_shape = new btCompoundShape;
     for (Collider *collider : physicobject->colliders) ColliderBuild(collider);
@@ -257,11 +259,14 @@ void physicobject_note_work(PhysicObject *physicobject) {
     for (const Collider *collider : physicobject->colliders) physicobject->has_work |= collider->dynamic;
 }
 
+static mat4 get_place(const PhysicObject &physicobject) {
+    return physic_owners[physicobject.owner].get_place(physicobject, physicobject.object->model_matrix);
+}
+
 static void work(PhysicObject *physicobject) {
     if (physicobject->softbody) return SoftBodyFollow(physicobject->softbody);
-    const PhysicOwner &owner = physic_owners[physicobject->owner];
     if (PhysicObjectIsKinematic(physicobject))
-        PhysicObjectSetTransform(physicobject, owner.get_place(*physicobject), false);
+        PhysicObjectSetTransform(physicobject, get_place(*physicobject), false);
     if (RigidBody *rigidbody = physicobject->rigidbody;
         rigidbody && rigidbody->flags & kRigidBodyRemoveBroken)
         remove_broken(rigidbody);
@@ -278,21 +283,24 @@ void PhysicObjectUpdate(PhysicObject *physicobject) {
     if (!physicobject->collision_object) return;
     if (physicobject->has_work) work(physicobject);
     if (physicobject->bullet_softbody) return;
-    const PhysicOwner &owner = physic_owners[physicobject->owner];
     bool has_moved = std::exchange(physicobject->has_moved, false);
     physicobject->has_strayed |= has_moved;
     if (has_moved) {
         physicobject->place = BulletToMat4(get_motion(*physicobject)->place, physicobject->scale);
     } else if (!physicobject->has_strayed) {
-        follow_owner(physicobject, owner.get_place(*physicobject));
+        follow_owner(physicobject, get_place(*physicobject));
     }
-    owner.set_place(physicobject, has_moved);
+    physic_owners[physicobject->owner].set_place(physicobject, has_moved);
 }
 
 void PhysicObjectFollow(PhysicObject *physicobject) {
     if (PhysicObjectIsKinematic(physicobject)) return; // it is pushed in every update
     PhysicObjectSetTransform(physicobject, physic_owners[physicobject->owner].get_basis(*physicobject),
                              false);
+}
+
+bool PhysicObjectHasStrayed(const PhysicObject *physicobject) {
+    return physicobject->has_strayed || physicobject->softbody;
 }
 
 bool PhysicObjectIsStatic(const PhysicObject *physicobject) {

@@ -24,10 +24,10 @@ struct SoftBody;
 // What can own a PhysicObject. The table is written out where all that it names is known, in
 // objs/scene/tuvo_physicowners.cpp.
 struct PhysicOwner {
-    const char *path;                        // in saved text, from its object to the owner, "%d" its part
-    mat4 (*get_place)(const PhysicObject &); // in the world, from the last update
-    mat4 (*get_basis)(const PhysicObject &); // where its own transform has it now
-    void (*set_place)(PhysicObject *, bool has_moved); // to the body's
+    const char *path; // in saved text, from its object to the owner, "%d" its part
+    mat4 (*get_place)(const PhysicObject &, const mat4 &object_place); // in the world
+    mat4 (*get_basis)(const PhysicObject &);                           // where its own transform has it now
+    void (*set_place)(PhysicObject *, bool has_moved);                 // to the body's
     // Null, or called when something struck the body while it stood still.
     void (*hear_strike)(PhysicObject *struck) = nullptr;
     // Null, or whether the body and the other one are parts of what was whole: these don't strike each other.

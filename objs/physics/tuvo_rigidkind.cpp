@@ -17,6 +17,16 @@ static void set_overrides(btTypedConstraint *built, int parameter, vec3 linear, 
     for (int axis = 0; axis < 6; ++axis) set_override(built, parameter, values[axis], axis);
 }
 
+struct Turn {
+    float lower, upper; // in radians
+};
+
+// A whole turn is no limit. Bullet's word for that is a lower one above the upper, else motors stop there.
+static Turn get_turn(float lower, float upper) {
+    if (upper - lower >= 360) return {1, -1};
+    return {lower * kRadiansPerDegree, upper * kRadiansPerDegree};
+}
+
 static auto *build(const BallConstraint &ball, const ConstraintEnds &ends) {
     ProfilerZone zone("BallConstraintBuild");
     auto *built =
@@ -51,9 +61,8 @@ static auto *build(const HingeConstraint &hinge, const ConstraintEnds &ends) {
 
 static void apply(const HingeConstraint &hinge, btHingeConstraint *built) {
     built->setAngularOnly(hinge.angular_only);
-    built->setLimit(hinge.angular_lower_limit * kRadiansPerDegree,
-                    hinge.angular_upper_limit * kRadiansPerDegree, hinge.softness, hinge.bias,
-                    hinge.relaxation);
+    Turn turn = get_turn(hinge.angular_lower_limit, hinge.angular_upper_limit);
+    built->setLimit(turn.lower, turn.upper, hinge.softness, hinge.bias, hinge.relaxation);
     built->enableAngularMotor(hinge.motor_enabled, hinge.motor_target_velocity, hinge.motor_max_impulse);
 }
 
@@ -113,8 +122,9 @@ static auto *build(const SliderConstraint &slider, const ConstraintEnds &ends) {
 static void apply(const SliderConstraint &slider, btSliderConstraint *built) {
     built->setLowerLinLimit(slider.linear_lower_limit);
     built->setUpperLinLimit(slider.linear_upper_limit);
-    built->setLowerAngLimit(slider.angular_lower_limit * kRadiansPerDegree);
-    built->setUpperAngLimit(slider.angular_upper_limit * kRadiansPerDegree);
+    Turn turn = get_turn(slider.angular_lower_limit, slider.angular_upper_limit);
+    built->setLowerAngLimit(turn.lower);
+    built->setUpperAngLimit(turn.upper);
     built->setPoweredLinMotor(slider.motor_linear_enabled);
     built->setTargetLinMotorVelocity(slider.motor_linear_target_velocity);
     built->setMaxLinMotorForce(slider.motor_linear_max_force);
@@ -169,8 +179,12 @@ static void apply_linear(const GenericConstraint &generic, btGeneric6DofSpringCo
 }
 
 static void apply_angular(const GenericConstraint &generic, btGeneric6DofSpringConstraint *built) {
-    built->setAngularLowerLimit(BulletVector(generic.angular_lower_limit * kRadiansPerDegree));
-    built->setAngularUpperLimit(BulletVector(generic.angular_upper_limit * kRadiansPerDegree));
+    btVector3 lower = BulletVector(generic.angular_lower_limit);
+    btVector3 upper = BulletVector(generic.angular_upper_limit);
+    for (int i = 0; i < 3; ++i) {
+        Turn turn = get_turn(lower[i], upper[i]);
+        built->setLimit(3 + i, turn.lower, turn.upper);
+    }
 
     vec3 stiffness = generic.motor_spring_angular_stiffness, damping = generic.motor_spring_angular_damping;
     apply_motor(built, 3, generic.motor_angular_x, stiffness.x, damping.x);

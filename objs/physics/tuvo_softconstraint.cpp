@@ -80,7 +80,9 @@ static void hear(void *record, PhysicNews news) {
     const JointConstraint *joint = get_joint(*constraint);
     if (news == PhysicNews::kPlacing) SoftBodyActivate(constraint->softbodyA, false);
     if (news == PhysicNews::kBuilt && joint) update_axes(*joint);
-    if (news == PhysicNews::kEnding) set_second(constraint, nullptr);
+    if (news != PhysicNews::kEnding) return;
+    if (AnchorConstraint *anchor = get_anchor(*constraint)) anchor->pivotB = {}; // holds on where it is
+    set_second(constraint, nullptr);
 }
 
 SoftConstraint *SoftConstraintNew(SoftBody *softbody, const char *text, int32_t type) {

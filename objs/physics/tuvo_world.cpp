@@ -5,11 +5,13 @@
 #include "objs/base/tuvo_scope.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/physics/tuvo_bulletworld.h"
+#include "objs/physics/tuvo_collider.h"
 #include "objs/physics/tuvo_rigidconstraint.h"
 #include "objs/physics/tuvo_softshape.h"
 #include "objs/physics/tuvo_worldray.h"
 #include "objs/physics/tuvo_worldsettings.h"
 
+#include <algorithm>
 #include <cassert>
 #include <cfloat>
 #include <climits>
@@ -140,6 +142,22 @@ void WorldNoteChange(PhysicObject *physicobject, bool keeps_contacts) {
     dynamics.updateSingleAabb(object);
     object->activate();
     tell_sleepers(physicobject);
+}
+
+static bool is_made_of(const PhysicObject &physicobject, const PhysicMaterial *physicmaterial) {
+    return std::ranges::any_of(physicobject.colliders, [&](const Collider *collider) {
+        return std::ranges::count(collider->physicmaterials, physicmaterial,
+                                  &AssetUse<PhysicMaterial>::record);
+    });
+}
+
+void PhysicMaterialNoteChange(PhysicMaterial *physicmaterial) {
+    if (!app_world) return;
+    const btCollisionObjectArray &objects = app_world->bullet->dynamics.getCollisionObjectArray();
+    for (int i = 0; i < objects.size(); ++i) {
+        auto *physicobject = static_cast<PhysicObject *>(objects[i]->getUserPointer());
+        if (is_made_of(*physicobject, physicmaterial)) WorldNoteChange(physicobject);
+    }
 }
 
 void world_forget_shape(const btCollisionShape *shape) {

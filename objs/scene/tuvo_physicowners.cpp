@@ -5,7 +5,7 @@
 #include "objs/physics/tuvo_physicobject.h"
 #include "objs/skeleton/tuvo_skeletalmesh.h"
 
-static mat4 get_object_place(const PhysicObject &physicobject) { return physicobject.object->model_matrix; }
+static mat4 get_object_place(const PhysicObject &, const mat4 &object_place) { return object_place; }
 
 static mat4 get_object_basis(const PhysicObject &physicobject) {
     const Object &object = *physicobject.object;
@@ -23,8 +23,8 @@ static const Bone &get_bone(const PhysicObject &physicobject) {
     return *static_cast<const Bone *>(physicobject.part);
 }
 
-static mat4 get_bone_place(const PhysicObject &physicobject) {
-    return mat4_mul(physicobject.object->model_matrix, get_bone(physicobject).pose_matrix);
+static mat4 get_bone_place(const PhysicObject &physicobject, const mat4 &object_place) {
+    return mat4_mul(object_place, get_bone(physicobject).pose_matrix);
 }
 
 static mat4 get_bone_basis(const PhysicObject &physicobject) {
@@ -42,7 +42,10 @@ static void set_bone_place(PhysicObject *physicobject, bool) {
 
 static Shard *get_shard(const PhysicObject &physicobject) { return static_cast<Shard *>(physicobject.part); }
 
-static mat4 get_shard_place(const PhysicObject &physicobject) {
+static mat4 get_shard_place(const PhysicObject &physicobject, const mat4 &) {
+    return get_shard(physicobject)->model_matrix;
+}
+static mat4 get_shard_basis(const PhysicObject &physicobject) {
     return get_shard(physicobject)->model_matrix;
 }
 
@@ -61,7 +64,7 @@ static bool was_shard_with(const PhysicObject &part, const PhysicObject &other) 
 const PhysicOwner physic_owners[kPhysicOwnerCount] = {
     {"", get_object_place, get_object_basis, set_object_place},
     {".data.skeletalmesh:GetBoneAt(%d)", get_bone_place, get_bone_basis, set_bone_place},
-    {".data.fracturedmesh:GetShardAt(%d)", get_shard_place, get_shard_place, set_shard_place, hear_strike,
+    {".data.fracturedmesh:GetShardAt(%d)", get_shard_place, get_shard_basis, set_shard_place, hear_strike,
      was_shard_with},
 };
 
