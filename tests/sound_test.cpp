@@ -291,8 +291,9 @@ TEST_F(SoundTest, ReverbTakesAnySpeedOfSound) {
         a:Play())");
     SfxUpdateEffects();
     for (const char *setting :
-         {"speed_of_sound = 34330", "doppler_velocity = 256", "speed_of_sound = 1e38"}) {
-        run(std::string("Sfx.soundsettings.") + setting);
+         {"App.listener.meters_per_unit = 1000", "Sfx.soundsettings.speed_of_sound = 34330",
+          "Sfx.soundsettings.doppler_velocity = 256", "Sfx.soundsettings.speed_of_sound = 1e38"}) {
+        run(setting);
         EXPECT_FALSE(is_silence(hear())) << setting;
     }
 }

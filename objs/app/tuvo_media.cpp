@@ -40,7 +40,7 @@ static void update_listener(AppListener *listener) {
     vec3 orientation[] = {ahead, up};
     send(AL_POSITION, &position.x);
     send(AL_ORIENTATION, &orientation->x);
-    ProfilerCall("SfxListenerf", alListenerf, AL_METERS_PER_UNIT, listener->meters_per_unit);
+    ProfilerCall("SfxListenerf", alListenerf, AL_METERS_PER_UNIT, SfxLimitUnit(listener->meters_per_unit));
     if (!listener->auto_velocity) return;
     AppSetListenerVelocity(listener, SoundGetVelocity(*object, listener->last_position));
     listener->last_position = position;

@@ -128,10 +128,16 @@ void SfxExit() {
 
 // OpenAL's reverb takes the speed of sound for metres a second and ends the process when that is far too
 // fast, as it is in worlds of centimetres. Doppler's shift stays the same when less of all speeds counts.
+static constexpr float kFastest = 343.3f;
 static float doppler_scale(const SfxSettings &settings) {
-    static constexpr float kFastest = 343.3f;
     float speed = settings.speed_of_sound * settings.doppler_velocity;
     return speed > kFastest ? kFastest / speed : 1;
+}
+
+float SfxLimitUnit(float meters) {
+    const SfxSettings &settings = sfx->soundsettings;
+    float speed = std::min(settings.speed_of_sound * settings.doppler_velocity, kFastest);
+    return speed * meters > kFastest ? kFastest / speed : meters;
 }
 
 void SfxSendSettings() {

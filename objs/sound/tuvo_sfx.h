@@ -80,6 +80,7 @@ extern _Sfx *const sfx;
 void SfxInit(const SfxConfig &config = {});
 void SfxExit();
 void SfxSendSettings();
+float SfxLimitUnit(float meters); // to the longest one in which sound is no faster than in air
 
 void SfxGenBuffers(uint32_t count, uint32_t *names);
 void SfxDeleteBuffers(uint32_t count, const uint32_t *names);
