@@ -9,11 +9,7 @@ int script_line_at(lua_State *L, int level) {
     return record.currentline;
 }
 
-// The calling script's line. Between it and the wrapper may stand one native function, such as pcall.
-static int caller_line(lua_State *L) {
-    int line = script_line_at(L, 1);
-    return line == -1 ? script_line_at(L, 2) : line;
-}
+int script_caller_level(lua_State *L) { return script_line_at(L, 1) == -1 ? 2 : 1; }
 
 void script_push_type_name(lua_State *L, int index) {
     if (lua_type(L, index) != LUA_TUSERDATA) {
@@ -126,7 +122,7 @@ static bool is_type(lua_State *L, int index, const ScriptArgument &argument) {
 
 [[noreturn]] static void refuse_value(lua_State *L, const std::string &name, int argument, int value_index,
                                       const char *expected) {
-    int line = caller_line(L);
+    int line = script_line_at(L, script_caller_level(L));
     script_push_type_name(L, value_index);
     lua_pushfstring(L, "%d: Error in %s (arg %d), expected '%s' got '%s'", line, name.c_str(), argument,
                     expected, lua_tostring(L, -1));

@@ -4,7 +4,9 @@
 
 #include "objs/bind/tuvo_bind.h"
 
-int script_line_at(lua_State *L, int level);         // -1 where there is none
+int script_line_at(lua_State *L, int level); // -1 where there is none
+// Where the calling script is. Between it and the wrapper may stand one native function, such as pcall.
+int script_caller_level(lua_State *L);
 void script_push_type_name(lua_State *L, int index); // as messages name the value's type
 bool script_fits(lua_State *L, const ScriptMethod *method, bool numbers_are_texts);
 

@@ -71,12 +71,10 @@ static void lvm_disable_failed_event(LvmThread *thread) {
     thread->event_mask &= ~failed;
 }
 
-// The script's line. Between it and the native function that was called may stand another one, such as pcall.
 void script_tell_slip(lua_State *L, const std::string &slip) {
     if (!lvm) return;
     lua_Debug place = {};
-    int level = script_line_at(L, 1) == -1 ? 2 : 1;
-    if (lua_getstack(L, level, &place)) lua_getinfo(L, "Sl", &place);
+    if (lua_getstack(L, script_caller_level(L), &place)) lua_getinfo(L, "Sl", &place);
     bool is_thread = lvm->running_thread && place.source && !strcmp(place.source, "main");
     std::string chunk = is_thread      ? lvmthread_get_name(lvm->running_thread)
                         : place.source ? place.source
