@@ -6,8 +6,7 @@ local tower = scene_at("tower")
 local top = tower:GetObjectAt(tower.object_count - 1)
 check("the tower stands", math.abs(top.location.z - 4.56) < 0.1)
 press("space", 2)
-for _ = 1, 40 do if top.location.z > 1.5 then wait(10) end end
-check("the ball fells it", top.location.z < 1.5)
+wait_for("the ball fells it", function() return top.location.z < 1.5 end)
 
 go_on()
 check("the next level has come and the first has gone", scene_at("door") and not scene_at("tower"))
@@ -15,9 +14,7 @@ local door = scene_at("door"):GetObject("door")
 wait(30)
 check("the door is shut", math.abs(door.rotation.z) < 5)
 press("space", 2)
-local widest = 0
-for _ = 1, 60 do wait(1) widest = math.max(widest, math.abs(door.rotation.z)) end
-check("the ball opens it", widest > 30)
+wait_for("the ball opens it", function() return math.abs(door.rotation.z) > 30 end)
 
 go_on()
 wait(60)
@@ -29,5 +26,4 @@ local block = scene_at("block"):GetObject("block").data.fracturedmesh
 wait(30)
 check("the block is whole", not block.fractured)
 press("space", 2)
-wait(40)
-check("the ball breaks it", block.fractured)
+wait_for("the ball breaks it", function() return block.fractured end)

@@ -9,5 +9,4 @@ App.listener.gain = 0
 local spray = scene:GetObject("spray").data.particlesystem
 check("no wood has been put on", spray:GetActiveParticleCount() == 0)
 press("space", 5)
-wait(5)
-check("wood that is put on sprays sparks", spray:GetActiveParticleCount() > 50)
+wait_for("wood that is put on sprays sparks", function() return spray:GetActiveParticleCount() > 50 end)
