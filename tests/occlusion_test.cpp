@@ -76,20 +76,7 @@ TEST_F(OcclusionTest, HidesNothingOfItsOwnShape) {
 
 // The floor of a room reaches from behind the eye to a wall that is right before it.
 TEST_F(OcclusionTest, NeverHidesWhatTheViewBeginsIn) {
-    run(R"(Lib:AddAsset('floor', Asset.AssetType.kMesh)
-           floor = Mesh.New('floor')
-           local geo = floor.geometry
-           geo:AllocVertexArray(4, false, false, false, 0, false, 0)
-           geo:AllocPrimitives(1, 6)
-           geo:SetPrimitive(0, 'all', 4, 6)
-           geo.element_array = {0, 1, 2, 0, 2, 3}
-           local vertices = geo.vertex_array
-           for i, place in ipairs{{-2, -2, -3}, {2, -2, -3}, {2, 2, 0.5}, {-2, 2, 0.5}} do
-               vertices[i].position = Vec3:Set(unpack(place))
-           end
-           geo.vertex_array = vertices
-           geo:CalculateLocalBounds()
-           geo:BuildVertexData()
+    run(R"(floor = build('floor', {{-2, -2, -3}, {2, -2, -3}, {2, 2, 0.5}, {-2, 2, 0.5}}, 4, {0, 1, 2, 0, 2, 3})
            room = scn:AddStaticMesh('room') room:AddLOD() room:SetMesh(0, floor) show(room, 0, 0, red)
            wall.object.location = Vec3:Set(0, 0, -0.9) wall.object.scale = Vec3:Set(9, 9, 1)
            a.object.visible, b.object.visible = false, false)");
@@ -112,16 +99,7 @@ TEST_F(OcclusionTest, ShowsAtOnceWhatACutReveals) {
 
 // The box around it covers no pixel.
 TEST_F(OcclusionTest, ShowsALineBesideAnOccluder) {
-    run(R"(Lib:AddAsset('beam', Asset.AssetType.kMesh)
-           beam = Mesh.New('beam')
-           local geo = beam.geometry
-           geo:AllocVertexArray(2, false, false, false, 0, false, 0)
-           geo:AllocPrimitives(1, 2)
-           geo:SetPrimitive(0, 'all', 1, 2)
-           geo.element_array = {0, 1}
-           local ends = geo.vertex_array
-           ends[1].position, ends[2].position = Vec3:Set(-1, 0, 0), Vec3:Set(1, 0, 0)
-           geo.vertex_array = ends
+    run(R"(beam = build('beam', {{-1, 0, 0}, {1, 0, 0}}, 1, {0, 1})
            laser = scn:AddStaticMesh('laser') laser:AddLOD() laser:SetMesh(0, beam)
            show(laser, 0, 8.5 / 32 - 1, red))");
     EXPECT_EQ(settle(), "..../..../...g/rrrr");

@@ -54,6 +54,7 @@ struct SceneTest : LibTest, SceneListener {
 // The scene is drawn in a window of 64 x 64. Its camera gives what it sees as it is, from -1 to 1 on each
 // axis.
 //     paint('a', 'vec4(1,0,0,1)')  a material that gives this colour
+//     build('a', {{0, 0, 0}, {1, 0, 0}}, 1, {0, 1})  a mesh of these places, drawn as lines by these elements
 //     shape('a', x, y, red)        a square, 0.5 wide, of the material
 //     attach(handler, 'b', code)   a script that hears its events
 struct SceneDrawTest : MaterialTest, SceneListener {
@@ -63,20 +64,23 @@ struct SceneDrawTest : MaterialTest, SceneListener {
                 local fragment = (declared or '') .. 'void main() { gl_FragColor = ' .. color .. '; }'
                 return material(name, shader(name, fragment, vertex_text))
             end
-            Lib:AddAsset('square', Asset.AssetType.kMesh)
-            square = Mesh.New('square')
-            local geo = square.geometry
-            geo:AllocVertexArray(4, false, false, false, 0, false, 0)
-            geo:AllocPrimitives(1, 6)
-            geo:SetPrimitive(0, 'all', 4, 6)
-            geo.element_array = {0, 1, 2, 0, 2, 3}
-            local vertices = geo.vertex_array
-            for i, place in ipairs{{-1, -1}, {1, -1}, {1, 1}, {-1, 1}} do
-                vertices[i].position = Vec3:Set(place[1] / 4, place[2] / 4, 0)
+            function build(name, places, mode, elements)
+                Lib:AddAsset(name, Asset.AssetType.kMesh)
+                local mesh = Mesh.New(name)
+                local geo = mesh.geometry
+                geo:AllocVertexArray(#places, false, false, false, 0, false, 0)
+                geo:AllocPrimitives(1, #elements)
+                geo:SetPrimitive(0, 'all', mode, #elements)
+                geo.element_array = elements
+                local vertices = geo.vertex_array
+                for i, place in ipairs(places) do vertices[i].position = Vec3:Set(unpack(place)) end
+                geo.vertex_array = vertices
+                geo:CalculateLocalBounds()
+                geo:BuildVertexData()
+                return mesh
             end
-            geo.vertex_array = vertices
-            geo:CalculateLocalBounds()
-            geo:BuildVertexData()
+            square = build('square', {{-.25, -.25, 0}, {.25, -.25, 0}, {.25, .25, 0}, {-.25, .25, 0}}, 4,
+                           {0, 1, 2, 0, 2, 3})
 
             red, green = paint('red', 'vec4(1,0,0,1)'), paint('green', 'vec4(0,1,0,1)')
             Lib:AddAsset('level@7', Asset.AssetType.kScene)
