@@ -142,8 +142,10 @@ void shader_delete_program(Shader *shader) {
     shader->program = 0;
 }
 
-static void report(const char *name, const std::string &log) {
-    LogPrint("[string \"%s\"]:%s", name, log.c_str());
+// Each material that gets a shader without a program tries to build it.
+static void report(Shader *shader, const char *name, const std::string &log) {
+    std::string fault = std::string("[string \"") + name + "\"]:" + log;
+    if (std::exchange(shader->fault, fault) != fault) LogPrint("%s", fault.c_str());
 }
 
 // For stages and programs alike.
@@ -157,11 +159,11 @@ static std::string read_log(ProfilerZoneName call, PFNGLGETSHADERIVPROC read_num
 }
 
 // 0 when that fails.
-static uint32_t shader_compile(const Shader &shader, ShaderStage stage) {
+static uint32_t shader_compile(Shader *shader, ShaderStage stage) {
     static constexpr GLenum kTypes[] = {GL_VERTEX_SHADER, GL_FRAGMENT_SHADER, GL_GEOMETRY_SHADER,
                                         GL_COMPUTE_SHADER};
     ProfilerZone zone("shader_compile");
-    std::string text = shader_prepare(shader, stage);
+    std::string text = shader_prepare(*shader, stage);
     if (text.empty()) return 0;
     const GLchar *code = text.c_str();
     uint32_t object = ProfilerCall("GfxCreateShader", glCreateShader, kTypes[stage]);
@@ -170,7 +172,7 @@ static uint32_t shader_compile(const Shader &shader, ShaderStage stage) {
     int32_t compiled = 0;
     ProfilerCall("GfxGetShaderiv", glGetShaderiv, object, GL_COMPILE_STATUS, &compiled);
     if (compiled) return object;
-    report(shader_source(shader, stage).name,
+    report(shader, shader_source(*shader, stage).name,
            read_log("GfxGetShaderInfoLog", glGetShaderiv, glGetShaderInfoLog, object));
     ProfilerCall("GfxDeleteShader", glDeleteShader, object);
     return 0;
@@ -184,7 +186,7 @@ static bool shader_link(Shader *shader, std::span<const uint32_t> stages) {
     }
     ProfilerCall("GfxLinkProgram", glLinkProgram, shader->program);
     if (read_program(shader->program, GL_LINK_STATUS)) return true;
-    report(shader->asset ? shader->asset->name : "",
+    report(shader, shader->asset ? shader->asset->name : "",
            read_log("GfxGetProgramInfoLog", glGetProgramiv, glGetProgramInfoLog, shader->program));
     shader_delete_program(shader);
     return false;
@@ -199,7 +201,7 @@ bool ShaderBuild(Shader *shader) {
     if (shader->kind != 3) needed = std::span(kDrawn).first(shader->kind == 2 ? 3 : 2);
     std::vector<uint32_t> stages;
     while (stages.size() < needed.size()) {
-        uint32_t stage = shader_compile(*shader, needed[stages.size()]);
+        uint32_t stage = shader_compile(shader, needed[stages.size()]);
         if (!stage) break;
         stages.push_back(stage);
     }
@@ -208,6 +210,7 @@ bool ShaderBuild(Shader *shader) {
     bool linked = stages.size() == needed.size() && shader_link(shader, stages);
     for (uint32_t stage : stages) ProfilerCall("GfxDeleteShader", glDeleteShader, stage);
     if (!linked) return false;
+    shader->fault.clear();
 
     reflect_attributes(shader);
     reflect_uniforms(shader);
