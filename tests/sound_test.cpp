@@ -245,11 +245,13 @@ TEST_F(SoundTest, BrokenSoundsAreNamedAndSilent) {
     add("noise@31", "OggSnothing");
     add("empty@32", "");
     add("surround@33", EncodeTone(0.1f, 3));
+    add("lost@35", "");
+    run("Lib:GetSoundBuffer('lost').stream:Load('bell.ogg')");
     std::string damaged = EncodeTone(9);
     std::fill_n(damaged.begin() + damaged.size() / 2, 200, '?');
     add("damaged@34", damaged);
     testing::internal::CaptureStderr();
-    for (std::string name : {"noise", "empty", "surround"}) {
+    for (std::string name : {"noise", "empty", "surround", "lost"}) {
         for (std::string way : {"", "a:EnableStreaming(4,8192)"}) {
             run("a = sound('a', Ambient, 0, 0, '" + name + "') " + way);
             EXPECT_EQ(get("a:Play()"), "false") << name;
@@ -259,7 +261,8 @@ TEST_F(SoundTest, BrokenSoundsAreNamedAndSilent) {
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
               "The sound \"noise\" stays silent: its data is no Ogg Vorbis.\n"
               "The sound \"empty\" stays silent: there is no data.\n"
-              "The sound \"surround\" stays silent: it has more than two channels.\n");
+              "The sound \"surround\" stays silent: it has more than two channels.\n"
+              "The sound \"lost\" stays silent: there is no file \"bell.ogg\", or nothing in it.\n");
 
     run("a = sound('a', Ambient, 0, 0, 'damaged') a:Play()");
     int frames = 0;

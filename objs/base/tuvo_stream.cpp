@@ -208,6 +208,11 @@ bool StreamLoad(Stream *stream, const char *path) {
     return false;
 }
 
+std::string stream_explain_lack(const Stream &stream) {
+    if (!*stream.name) return "there is no data";
+    return std::string("there is no file \"") + stream.name + "\", or nothing in it";
+}
+
 bool StreamStore(const Stream &stream, const char *path) {
     return UtilsWriteFile(path, StreamView(stream).data(), stream.size);
 }

@@ -49,7 +49,7 @@ bool SoundBufferAccept(SoundBuffer *buffer, SoundDecoder *decoder) {
     int64_t changes = buffer->stream.changes;
     if (std::exchange(buffer->refused, changes) == changes) return false;
     LogPrint("The sound \"%s\" stays silent: %s.\n", buffer->asset ? buffer->asset->name : "",
-             !buffer->stream.size ? "there is no data"
+             !buffer->stream.size ? stream_explain_lack(buffer->stream).c_str()
              : decoder->channels  ? "it has more than two channels"
                                   : "its data is no Ogg Vorbis");
     return false;

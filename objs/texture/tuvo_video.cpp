@@ -144,7 +144,7 @@ static bool open(Video *video) {
     int result = VideoBufferLoad(buffer, &video->stream_state);
     if (result == kVideoLoaded) return true;
     LogPrint("The film \"%s\" can't be played: %s.\n", buffer->asset ? buffer->asset->name : "",
-             buffer->stream.size ? get_fault(result) : "there is no data");
+             buffer->stream.size ? get_fault(result) : stream_explain_lack(buffer->stream).c_str());
     return false;
 }
 
