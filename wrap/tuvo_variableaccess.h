@@ -40,11 +40,23 @@ template <class Owner> struct VariableAccess : Listed<&Owner::variables> {
         return std::bit_cast<T>(std::array<char, sizeof(T)>{});
     }
 
-    template <class T> static bool set_value(Owner *owner, const char *key, T value) {
+    // Null when there is none of the type, which the log tells.
+    static Variable *find_to_set(Owner *owner, const char *key, VariableType type) {
         Variable *variable = find(owner, key);
-        if (!variable || variable->type != variable_type<T>) return false;
-        reinterpret_cast<T &>(variable->_vec4) = value;
-        return true;
+        if (variable && variable->type == type) return variable;
+        if constexpr (requires { owner->shader; }) {
+            if (owner->shader && !owner->shader->program) return nullptr; // the log has told why
+        }
+        std::vector<std::string_view> names;
+        for (const Variable *other : owner->variables) names.push_back(other->name);
+        variable_tell_unset(variable, key, type, names);
+        return nullptr;
+    }
+
+    template <class T> static bool set_value(Owner *owner, const char *key, T value) {
+        Variable *variable = find_to_set(owner, key, variable_type<T>);
+        if (variable) reinterpret_cast<T &>(variable->_vec4) = value;
+        return variable;
     }
 
     static const char *get_string(Owner *owner, const char *key) {
@@ -53,10 +65,9 @@ template <class Owner> struct VariableAccess : Listed<&Owner::variables> {
     }
 
     static bool set_string(Owner *owner, const char *key, const char *text) {
-        Variable *variable = find(owner, key);
-        if (!variable || variable->type != VariableType::kString) return false;
-        VariableSetString(variable, text);
-        return true;
+        Variable *variable = find_to_set(owner, key, VariableType::kString);
+        if (variable) VariableSetString(variable, text);
+        return variable;
     }
 
     // Between the class's own rows.

@@ -2,6 +2,8 @@
 
 #include "objs/base/tuvo_ref.h"
 #include "objs/bind/tuvo_bind.h"
+#include "objs/bind/tuvo_fault.h"
+#include "objs/bind/tuvo_refuse.h"
 
 #include <cstdlib>
 #include <cstring>
@@ -36,6 +38,28 @@ bool VariableSetString(Variable *variable, const char *text) {
         *variable->_string = '\0';
     }
     return text;
+}
+
+static const char *get_type_name(VariableType type) {
+    static constexpr std::pair<VariableType, const char *> kNames[] = {
+        {kBool, "Bool"}, {kInt, "Int"},   {kFloat, "Float"}, {kVec2, "Vec2"},
+        {kVec3, "Vec3"}, {kVec4, "Vec4"}, {kQuat, "Quat"},   {kString, "String"}};
+    for (auto [named, name] : kNames) {
+        if (named == type) return name;
+    }
+    return nullptr;
+}
+
+void variable_tell_unset(const Variable *variable, const char *key, VariableType type,
+                         const std::vector<std::string_view> &names) {
+    if (!key || !fault_state) return;
+    std::string setter = std::string("SetVariable") + get_type_name(type),
+                quoted = '"' + std::string(key) + '"';
+    const char *own = variable ? get_type_name(variable->type) : nullptr;
+    script_tell_slip(fault_state, !variable ? setter + " finds no " + quoted + utils_ask_for_meant(key, names)
+                                  : own
+                                      ? quoted + " is set by SetVariable" + own + ", not by " + setter + '.'
+                                      : quoted + " is a colour: write to GetVariable(" + quoted + ")._vec4.");
 }
 
 void VariableCopySettings(Variable *variable, const Variable &from) {

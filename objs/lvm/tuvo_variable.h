@@ -55,6 +55,11 @@ Variable *VariableNewNamed(const std::string &name, VariableType type);
 void VariableFree(Variable *variable);
 bool VariableSetString(Variable *variable, const char *text); // false when there is nothing to store
 
+// Says in the log why SetVariableFloat and the like have set nothing: there is no such variable, or it is of
+// another type.
+void variable_tell_unset(const Variable *variable, const char *key, VariableType type,
+                         const std::vector<std::string_view> &names);
+
 // Takes over the identity and the editing hints, not the value.
 void VariableCopySettings(Variable *variable, const Variable &from);
 
