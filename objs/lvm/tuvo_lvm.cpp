@@ -71,16 +71,18 @@ static void lvm_disable_failed_event(LvmThread *thread) {
     thread->event_mask &= ~failed;
 }
 
+// The scripts of threads are all "main" for Lua.
+static std::string get_chunk_name(const lua_Debug &place) {
+    const char *name = place.source ? place.source : "";
+    return lvm->running_thread && !strcmp(name, "main") ? lvmthread_get_name(lvm->running_thread) : name;
+}
+
 void script_tell_slip(lua_State *L, const std::string &slip) {
     if (!lvm) return;
     lua_Debug place = {};
     if (lua_getstack(L, script_caller_level(L), &place)) lua_getinfo(L, "Sl", &place);
-    bool is_thread = lvm->running_thread && place.source && !strcmp(place.source, "main");
-    std::string chunk = is_thread      ? lvmthread_get_name(lvm->running_thread)
-                        : place.source ? place.source
-                                       : "";
-    std::string text =
-        " >> [string \"" + chunk + "\"]:" + std::to_string(place.currentline) + ' ' + slip + '\n';
+    std::string text = " >> [string \"" + get_chunk_name(place) + "\"]:" + std::to_string(place.currentline) +
+                       ' ' + slip + '\n';
     if (lvm->slips.insert(text).second) LogPrint("%s%s", lvm_state_text(L).c_str(), text.c_str());
 }
 
@@ -140,13 +142,15 @@ bool LvmCompile(const char *text, const char *name, bool strip, Stream *stream, 
 
 // Everything that a run sets. A run inside another one gives way to it again, however it ends.
 struct RunScope {
-    explicit RunScope(LvmThread *thread)
+    RunScope(LvmThread *thread, const char *name)
         : L(state_of(thread)), state(L), outer(std::exchange(lvm->running_thread, thread)),
-          outer_signal(std::exchange(fault_signal, 0)), outer_error(std::exchange(script_error, LUA_NOREF)) {
+          outer_name(std::exchange(lvm->running_name, name)), outer_signal(std::exchange(fault_signal, 0)),
+          outer_error(std::exchange(script_error, LUA_NOREF)) {
         if (thread && (dbg_state || thread->slice)) thread->watchdog_time = utils_milliseconds();
     }
     ~RunScope() {
         lvm->running_thread = outer;
+        lvm->running_name = outer_name;
         fault_signal = outer_signal;
         script_error = outer_error;
     }
@@ -157,56 +161,75 @@ struct RunScope {
     lua_State *L;
     FaultScope state;
     LvmThread *outer;
+    const char *outer_name;
     int outer_signal;
     int outer_error;
 };
 
-// While the calls that led to the error still stand.
-static int on_error(lua_State *) {
+static int stop_in_debugger(lua_State *) {
     if (!fault_signal && !hook_tries_to_yield) ldb_break_on_error(lvm->running_thread, 1);
     return 1;
 }
 
-// Calls the function on top of the stack. Gives 0 unless it failed.
-static int call_protected(lua_State *L, bool is_debugged) {
-    if (!is_debugged) return lua_pcall(L, 0, LUA_MULTRET, 0);
+// Calls the function on top of the stack. Gives 0 unless it failed; on_error, if any, is called first, while
+// the calls that led there still stand.
+static int call_protected(lua_State *L, lua_CFunction on_error) {
+    if (!on_error) return lua_pcall(L, 0, LUA_MULTRET, 0);
     int handler = lua_gettop(L);
     lua_pushcfunction(L, on_error);
     lua_insert(L, handler);
     return lua_pcall(L, 0, LUA_MULTRET, handler);
 }
 
-// Says who failed. An error that a run inside this one has passed on was that one's.
-static void blame(lua_State *L, const LvmThread *thread, const char *name) {
+// The lines that have called each other up to the error. None when there is only one, as the error names it.
+static std::string list_calls(lua_State *L) {
+    static constexpr int kMost = 10;
+    std::string calls;
+    int count = 0;
+    lua_Debug call;
+    for (int level = 0; count < kMost && lua_getstack(L, level, &call); ++level) {
+        lua_getinfo(L, "Sl", &call);
+        if (call.currentline <= 0) continue; // the engine's, or an event's
+        if (count++) calls = " > " + calls;
+        calls = get_chunk_name(call) + ':' + std::to_string(call.currentline) + calls;
+    }
+    return count > 1 ? "Calls: " + calls + '\n' : "";
+}
+
+// Notes who failed, best while the calls that led to the error still stand. An error that a run inside this
+// one has passed on was that one's.
+static int blame(lua_State *L) {
     std::string message = lua_isstring(L, -1) ? lua_tostring(L, -1) : "";
-    if (!lvm->failure.who.empty() && lvm->failure.message == message) return;
-    lvm->failure = {message, handler_describe_failure(thread)};
+    if (!lvm->failure.who.empty() && lvm->failure.message == message) return 1;
+    const char *name = lvm->running_name;
+    std::string who = handler_describe_failure(lvm->running_thread);
     bool tells_file = !name || !strcmp(name, "main") || message.find(name) != message.npos;
-    if (lvm->failure.who.empty() && !tells_file)
-        lvm->failure.who = std::string("The file \"") + name + "\" fails:\n";
+    if (who.empty() && !tells_file) who = std::string("The file \"") + name + "\" fails:\n";
+    lvm->failure = {message, who + (fault_signal ? "" : list_calls(L))};
+    return 1;
 }
 
 // An error goes to the script that made the engine run this one. When there is none it ends the process.
-static int call_plain(RunScope *run, const char *name) {
+static int call_plain(RunScope *run) {
     lvm->failure.who.clear();
-    if (!run->is_inner()) {
-        lvm->outermost = name;
+    bool is_event = !lvm->running_name; // a frame has thousands, and protecting them takes long
+    if (is_event && !run->is_inner()) {
         lua_call(run->L, 0, LUA_MULTRET);
         return kLvmCompleted;
     }
-    if (lua_pcall(run->L, 0, LUA_MULTRET, 0) == 0) return kLvmCompleted;
-    blame(run->L, lvm->running_thread, name);
+    if (call_protected(run->L, blame) == 0) return kLvmCompleted;
+    if (!run->is_inner()) lua_error(run->L);
     if (run->outer_error == LUA_NOREF) run->outer_error = luaL_ref(run->L, LUA_REGISTRYINDEX);
     return 0;
 }
 
 int LvmCall(LvmThread *thread, const char *name) {
-    RunScope run(thread);
+    RunScope run(thread, name);
     int top = lua_gettop(run.L) - 1;
     int result = kLvmCompleted;
     if (!dbg_state) {
-        result = call_plain(&run, name);
-    } else if (call_protected(run.L, thread && ldb.started) != 0) {
+        result = call_plain(&run);
+    } else if (call_protected(run.L, thread && ldb.started ? stop_in_debugger : nullptr) != 0) {
         result = FaultIsOnTop(run.L) ? kFaultLine : lvm_report_error(run.L, thread, name);
     }
     if (fault_signal) lvm_report_native_fault(run.L, thread, name); // one that the script caught too
@@ -215,7 +238,7 @@ int LvmCall(LvmThread *thread, const char *name) {
 }
 
 bool LvmTry(lua_CFunction function, void *data) {
-    RunScope run(nullptr);
+    RunScope run(nullptr, nullptr);
     if (lua_cpcall(run.L, function, data) == 0) return true;
     lua_pop(run.L, 1);
     return false;
@@ -231,7 +254,7 @@ bool lvm_hears_events() { return lvm && lvm->running_thread && lvm->running_thre
 
 int LvmThreadResume(LvmThread *thread, const char *name) {
     if (lua_status(thread->state) != LUA_YIELD) return 0;
-    RunScope run(thread);
+    RunScope run(thread, name);
     RefOf<LvmThread> after = thread; // it may free itself
     int status = lua_resume(run.L, 0);
     bool has_failed = status > LUA_YIELD;
@@ -262,7 +285,8 @@ static lua_CFunction end_process;
 
 // An error that no script catches.
 static int on_panic(lua_State *L) {
-    blame(L, lvm->running_thread, lvm->outermost);
+    blame(L); // unless that was done
+    if (lvm->revision) LogPrint("Mend the errors above first. This one may follow from them:\n");
     LogPrint("%s", lvm->failure.who.c_str());
     return end_process(L);
 }

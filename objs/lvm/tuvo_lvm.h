@@ -19,7 +19,7 @@ struct _Lvm {
     uint32_t revision = 0; // raised by every error report
     List<LvmThread, uint32_t> lvmthreads;
     LvmThread *running_thread = nullptr; // whose chunk LvmRun executes
-    const char *outermost = nullptr;     // the name of the run that no other one is around
+    const char *running_name = nullptr;  // that its errors are reported under; null for the thread's own
     void (*error_callback)() = nullptr;  // called after every report; native extensions set it
     struct {
         std::string message, who;
