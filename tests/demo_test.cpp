@@ -68,7 +68,9 @@ struct DemoTest : testing::Test, TestFolder {
             test:SetScript(Lib:GetScript("test"))
             test.enabled = true)");
         if (ships) pack();
-        return PlayFolder(".");
+        std::string printed = PlayFolder(".");
+        EXPECT_THAT(printed, testing::Not(testing::HasSubstr("[string"))) << "the log tells of faults";
+        return printed;
     }
 
     // Puts a package in the place of the folder.

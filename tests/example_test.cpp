@@ -124,6 +124,7 @@ TEST_P(ExampleTest, DoesWhatTheGuideSays) {
         std::string printed = play(wanted);
         EXPECT_THAT(printed, testing::HasSubstr("looked\n"));
         EXPECT_THAT(printed, testing::Not(testing::HasSubstr("MISSED")));
+        EXPECT_THAT(printed, testing::Not(testing::HasSubstr("[string"))) << "the log tells of faults";
     }
 }
 

@@ -108,7 +108,7 @@ static size_t count_changes(std::string_view from, std::string_view to) {
     return changes.back();
 }
 
-std::string utils_ask_for_meant(std::string_view text, const std::vector<std::string_view> &names) {
+std::string_view utils_find_meant(std::string_view text, const std::vector<std::string_view> &names) {
     size_t fewest = text.size() < 3 ? 1 : text.size() / 3 + 2; // from there on it is another word
     std::string_view meant;
     for (std::string_view name : names) {
@@ -117,6 +117,11 @@ std::string utils_ask_for_meant(std::string_view text, const std::vector<std::st
         fewest = changes;
         meant = name;
     }
+    return meant;
+}
+
+std::string utils_ask_for_meant(std::string_view text, const std::vector<std::string_view> &names) {
+    std::string_view meant = utils_find_meant(text, names);
     return meant.empty() ? "." : ". Is it \"" + std::string(meant) + "\"?";
 }
 

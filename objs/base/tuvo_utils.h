@@ -52,7 +52,9 @@ std::string utils_free_name(std::string_view text, const std::vector<std::string
 // "Cube.001", 2 gives "Cube2".
 std::string utils_numbered_name(std::string_view text, uint32_t number, size_t longest = kNameLength);
 
-// Ends a sentence about a name that isn't there: asks for one that is nearly the same, be it in another folder.
+// The name that is nearly the same, be it in another folder; empty when none is.
+std::string_view utils_find_meant(std::string_view text, const std::vector<std::string_view> &names);
+// Ends a sentence about a name that isn't there: asks for that one.
 std::string utils_ask_for_meant(std::string_view text, const std::vector<std::string_view> &names);
 
 // Paths use '/'.

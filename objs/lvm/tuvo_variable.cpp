@@ -53,13 +53,17 @@ static const char *get_type_name(VariableType type) {
 void variable_tell_unset(const Variable *variable, const char *key, VariableType type,
                          const std::vector<std::string_view> &names) {
     if (!key || !fault_state) return;
-    std::string setter = std::string("SetVariable") + get_type_name(type),
-                quoted = '"' + std::string(key) + '"';
-    const char *own = variable ? get_type_name(variable->type) : nullptr;
-    script_tell_slip(fault_state, !variable ? setter + " finds no " + quoted + utils_ask_for_meant(key, names)
-                                  : own
-                                      ? quoted + " is set by SetVariable" + own + ", not by " + setter + '.'
-                                      : quoted + " is a colour: write to GetVariable(" + quoted + ")._vec4.");
+    std::string setter = std::string("SetVariable") + get_type_name(type);
+    std::string quoted = '"' + std::string(key) + '"', slip;
+    if (!variable) {
+        if (utils_find_meant(key, names).empty()) return;
+        slip = setter + " finds no " + quoted + utils_ask_for_meant(key, names);
+    } else if (const char *own = get_type_name(variable->type)) {
+        slip = quoted + " is set by SetVariable" + own + ", not by " + setter + '.';
+    } else {
+        slip = quoted + " is a colour: write to GetVariable(" + quoted + ")._vec4.";
+    }
+    script_tell_slip(fault_state, slip);
 }
 
 void VariableCopySettings(Variable *variable, const Variable &from) {

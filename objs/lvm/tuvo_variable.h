@@ -55,8 +55,8 @@ Variable *VariableNewNamed(const std::string &name, VariableType type);
 void VariableFree(Variable *variable);
 bool VariableSetString(Variable *variable, const char *text); // false when there is nothing to store
 
-// Says in the log why SetVariableFloat and the like have set nothing: there is no such variable, or it is of
-// another type.
+// Says in the log why SetVariableFloat and the like have set nothing: the variable is of another type, or one
+// is called almost like that. Otherwise scripts may mean all that have it.
 void variable_tell_unset(const Variable *variable, const char *key, VariableType type,
                          const std::vector<std::string_view> &names);
 
