@@ -41,6 +41,14 @@ TEST_F(SoundTest, ComesFromWhereItStands) {
     EXPECT_FALSE(is_silence(hear()));
 }
 
+TEST_F(SoundTest, ComesFromWhereItWasPutThoughHidden) {
+    run("snd = sound('a', Positional, -2, 0) snd.object.visible = false snd:Play()");
+    hear();
+    Heard left = hear(), right = hear_after("snd.object.location=Vec3:Set(2,0,0)", 0.2f);
+    EXPECT_GT(left.left, left.right * 1.3f);
+    EXPECT_GT(right.right, right.left * 1.3f);
+}
+
 TEST_F(SoundTest, IsSilentWithoutAListener) {
     run("snd = sound('a', Ambient, 0, 0) snd:Play()");
     hear();
