@@ -55,7 +55,7 @@ const char *AppGetPath(); // the program's own, with '/'
 
 // False when they had nothing to change.
 bool AppPlay();
-bool AppPause();
+bool AppPause(); // ends the host's game, too; a time_scale of 0 holds it
 bool AppStop();
 void AppStep(); // one frame, then a pause
 
