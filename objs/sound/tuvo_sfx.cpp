@@ -128,25 +128,26 @@ void SfxExit() {
 
 // OpenAL's reverb takes the speed of sound for metres a second and ends the process when that is far too
 // fast, as it is in worlds of centimetres. Doppler's shift stays the same when less of all speeds counts.
-static constexpr float kFastest = 343.3f;
-static float doppler_scale(const SfxSettings &settings) {
-    float speed = settings.speed_of_sound * settings.doppler_velocity;
-    return speed > kFastest ? kFastest / speed : 1;
+static constexpr double kFastest = 343.3;
+static double get_speed(const SfxSettings &settings) {
+    return double(settings.speed_of_sound) * settings.doppler_velocity;
+}
+static double doppler_scale(const SfxSettings &settings) {
+    return std::min(kFastest / get_speed(settings), 1.0);
 }
 
 float SfxLimitUnit(float meters) {
-    const SfxSettings &settings = sfx->soundsettings;
-    float speed = std::min(settings.speed_of_sound * settings.doppler_velocity, kFastest);
-    return speed * meters > kFastest ? kFastest / speed : meters;
+    double speed = std::min(get_speed(sfx->soundsettings), kFastest);
+    return speed * meters > kFastest ? float(kFastest / speed) : meters;
 }
 
 void SfxSendSettings() {
     const SfxSettings &settings = sfx->soundsettings;
-    float scale = doppler_scale(settings);
+    double scale = doppler_scale(settings);
     ProfilerCall("SfxSetDistanceModel", alDistanceModel, sfx_distance_model(settings.distance_model));
     (settings.source_model ? alEnable : alDisable)(AL_SOURCE_DISTANCE_MODEL);
-    ProfilerCall("SfxSetSpeedOfSound", alSpeedOfSound, settings.speed_of_sound * scale);
-    ProfilerCall("SfxSetDopplerFactor", alDopplerFactor, settings.doppler_factor * scale);
+    ProfilerCall("SfxSetSpeedOfSound", alSpeedOfSound, float(settings.speed_of_sound * scale));
+    ProfilerCall("SfxSetDopplerFactor", alDopplerFactor, float(settings.doppler_factor * scale));
     ProfilerCall("SfxSetDopplerVelocity", alDopplerVelocity, settings.doppler_velocity);
 }
 
