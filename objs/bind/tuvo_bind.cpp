@@ -198,6 +198,16 @@ static int change_number(lua_State *L) {
 
 int ScriptChangeNumber(lua_State *L) { return raising<change_number>(L); }
 
+// Asking for members is how scripts find out what there is. Nobody asks for half a constant.
+static void tell_misspelt_constant(lua_State *L, const ScriptClass &group, const char *key) {
+    std::vector<std::string_view> names;
+    for (const ScriptMember &row : group.members) names.push_back(row.name);
+    if (utils_find_meant(key, names).empty()) return;
+    static constexpr int kPrefix = 2; // "_kLensType"
+    script_tell_slip(L, std::string(group.name + kPrefix) + " has no \"" + key + '"' +
+                            utils_ask_for_meant(key, names));
+}
+
 static int class_index(lua_State *L) {
     const ScriptType *type = type_of_upvalue(L);
     const char *key = lua_tostring(L, 2);
@@ -205,6 +215,8 @@ static int class_index(lua_State *L) {
         return get_field(L, type->info, row);
     lua_settop(L, 2);
     lua_rawget(L, lua_upvalueindex(2));
+    if (key && type->info->options & kConstants && lua_isnil(L, -1))
+        tell_misspelt_constant(L, *type->info, key);
     return 1;
 }
 
@@ -397,7 +409,7 @@ static const ScriptClass *make_group_class(const ScriptGroup &group) {
     for (const ScriptConstant &constant : group.constants) {
         rows.push_back(number(constant.name, const_cast<int32_t *>(&constant.value), kReadOnly));
     }
-    return &open_classes.emplace_back(ScriptClass{group.name, &open_types.emplace_back(), rows});
+    return &open_classes.emplace_back(ScriptClass{group.name, &open_types.emplace_back(), rows, kConstants});
 }
 
 static int userdata_type(lua_State *L) {

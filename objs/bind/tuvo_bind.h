@@ -148,6 +148,7 @@ enum ScriptClassOptions : uint32_t {
     kZeroIsFalse =
         kScriptZeroIsFalse, // the number 0 given for a flag is false; elsewhere every number is true
     kHeldOnly = 16,         // no metatable: scripts can hold a value and pass it on
+    kConstants = 32,        // of an enumeration or of flags
 };
 
 struct ScriptClass {

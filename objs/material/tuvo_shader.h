@@ -34,7 +34,7 @@ struct Shader {
     Compute *compute = nullptr; // of a compute shader
     List<Variable> variables;   // one an editable uniform
     NodeTree *nodetree = nullptr; // that tools made the texts of
-    std::string fault;          // that the latest build has told of, if it failed
+    std::string fault;          // that the latest build has told of
     uint32_t revision = 0;      // raised by every build that succeeds
     uint32_t generation = 0;    // changes with the uniforms and with the revision; materials follow it
 };

@@ -80,6 +80,28 @@ static void reflect_uniforms(Shader *shader) {
     }
 }
 
+static std::string_view find_meant(const Attribute &attribute) {
+    std::vector<std::string_view> names;
+    for (const auto &row : kAttributes) names.push_back(row.name);
+    bool is_known = std::ranges::count(names, attribute.name);
+    return is_known || attribute.name.starts_with("gl_") ? "" : utils_find_meant(attribute.name, names);
+}
+
+// What the engine hands over has its names and types. Others are the maker's own, and stay 0 until he sets
+// them.
+static std::string list_misspelt(const Shader &shader) {
+    std::string slips;
+    auto add = [&](const std::string &name, std::string_view meant) {
+        if (meant.empty()) return;
+        slips +=
+            std::string("The shader \"") + (shader.asset ? shader.asset->name : "") + "\" gets no \"" + name;
+        slips += meant == name ? "\" of that type.\n" : "\". Is it \"" + std::string(meant) + "\"?\n";
+    };
+    for (const Uniform &uniform : shader.uniforms) add(uniform.name, uniform_find_meant(uniform));
+    for (const Attribute &attribute : shader.attributes) add(attribute.name, find_meant(attribute));
+    return slips;
+}
+
 static void index_uniforms(Shader *shader) {
     for (Uniform &uniform : shader->uniforms) {
         *IndexPlace(&shader->uniform_index, UtilsHash(uniform.name)) = &uniform;
@@ -142,10 +164,13 @@ void shader_delete_program(Shader *shader) {
     shader->program = 0;
 }
 
-// Each material that gets a shader without a program tries to build it.
-static void report(Shader *shader, const char *name, const std::string &log) {
-    std::string fault = std::string("[string \"") + name + "\"]:" + log;
+// Once: each material that gets a shader without a program tries to build it.
+static void tell(Shader *shader, const std::string &fault) {
     if (std::exchange(shader->fault, fault) != fault) LogPrint("%s", fault.c_str());
+}
+
+static void report(Shader *shader, const char *name, const std::string &log) {
+    tell(shader, std::string("[string \"") + name + "\"]:" + log);
 }
 
 // For stages and programs alike.
@@ -210,10 +235,10 @@ bool ShaderBuild(Shader *shader) {
     bool linked = stages.size() == needed.size() && shader_link(shader, stages);
     for (uint32_t stage : stages) ProfilerCall("GfxDeleteShader", glDeleteShader, stage);
     if (!linked) return false;
-    shader->fault.clear();
 
     reflect_attributes(shader);
     reflect_uniforms(shader);
+    tell(shader, list_misspelt(*shader));
     index_uniforms(shader);
     if (!shader->uniforms.empty()) reflect_variables(shader);
     ++shader->revision;

@@ -68,6 +68,12 @@ static constexpr struct {
     {"gfx_CameraDirection", GL_FLOAT_VEC3},
 };
 
+std::string_view uniform_find_meant(const Uniform &uniform) {
+    std::vector<std::string_view> names;
+    for (const auto &row : kBuiltIns) names.push_back(row.name);
+    return uniform.builtin || !uniform.name.starts_with("gfx_") ? "" : utils_find_meant(uniform.name, names);
+}
+
 static void find_builtin(Uniform *uniform) {
     for (uint32_t code = 0; code < std::size(kBuiltIns); ++code) {
         auto [name, type] = kBuiltIns[code];

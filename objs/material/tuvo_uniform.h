@@ -53,6 +53,8 @@ struct Uniform {
 
 // A record for what GL reports of a uniform.
 Uniform uniform_describe(std::string name, GLenum type, int32_t location, bool is_element);
+// What one that begins like those of the engine was to be called; empty for others.
+std::string_view uniform_find_meant(const Uniform &uniform);
 VariableType uniform_variable_type(const Uniform &uniform); // kWidget for those that nobody edits
 
 Uniform *ShaderGetUniform(const Shader &shader, uint32_t name_hash);
