@@ -163,14 +163,15 @@ static void set_this(LvmThread *thread) {
 }
 
 std::string handler_describe_failure(const LvmThread *thread) {
-    if (!thread || !thread->at_work || !is_event(app_event.type)) return "";
+    std::string name = thread && thread->at_work ? lvmthread_get_name(thread) : "";
+    if (name.empty() || !is_event(app_event.type))
+        return ""; // the script may have ended the level, and itself
     std::string subject;
     for (const auto &row : kSubjects) {
         if (row.subject == app_prelude.selector && row.noun)
             subject = std::string(" of the ") + row.noun + " \"" + row.name() + '"';
     }
-    return "The script \"" + lvmthread_get_name(thread) + "\" fails in " +
-           lvm_event_chunks[app_event.type].text + subject + ":\n";
+    return "The script \"" + name + "\" fails in " + lvm_event_chunks[app_event.type].text + subject + ":\n";
 }
 
 // A thread that raises an event which it hears itself, as by changing the level in OnUpdate, goes on with its
