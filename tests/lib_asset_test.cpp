@@ -104,8 +104,8 @@ TEST_F(AssetTest, CopiesMadeByHandLeaveTheOriginalAlone) {
           {"in/7.texmap", "Crate.Fill(Crate.Get(7),'planks')"},
           {"other/crate@7.tex", text},
           {"other/7.texmap", "Crate.Fill(Crate.Get(7),'boards')"}});
-    EXPECT_THAT(log(), HasSubstr("\"in/a copy@7.tex\" is a copy with the uid of \"in/crate@7.tex\""));
-    EXPECT_THAT(log(), HasSubstr("\"in/z copy@7.tex\" is a copy with the uid of \"in/crate@7.tex\""));
+    EXPECT_THAT(log(), HasSubstr("\"in/a copy@7.tex\" is a copy with the number of \"in/crate@7.tex\""));
+    EXPECT_THAT(log(), HasSubstr("\"in/z copy@7.tex\" is a copy with the number of \"in/crate@7.tex\""));
     EXPECT_STREQ(find("7")->name, "in/crate");
     for (const char *name : {"in/a copy", "in/crate", "in/z copy"}) EXPECT_EQ(content_of(name), "oak planks");
     EXPECT_EQ(content_of("other/crate"), "oak boards");

@@ -274,7 +274,7 @@ static void separate(Asset *asset, Asset *other) {
     copy->uid = UtilsNewUid();
     index_entry(copy);
     ListAdd(&lib->new_uids, copy);
-    LogPrint("\"%s\" is a copy with the uid of \"%s\". Saving gives it its own.\n",
+    LogPrint("\"%s\" is a copy with the number of \"%s\". Give it another one, or save it.\n",
              AssetFileName(*copy).c_str(), AssetFileName(*original).c_str());
 }
 
