@@ -41,25 +41,26 @@ local function floats(...)
     return integers(unpack(bits))
 end
 
--- The letters stand in six rows of 16, from the space on, and are as wide as what is drawn of them.
+-- The letters stand in squares, 16 in a row, from the space on. They are as wide as what is drawn of them.
 function font(name, path)
     local texture, pixels = add_texture(name, path, "kFont")
     local font, glyphs, width, height = texture.data.font, {}, texture.texmap.width, texture.texmap.height
-    local cell, line = width / 16, height / 6
-    for i = 0, 95 do
-        local x, y, left, right = i % 16 * cell, math.floor(i / 16) * line, cell, 0
-        for row = y, y + line - 1 do
+    local cell = width / 16
+    local count = 16 * height / cell
+    for i = 0, count - 1 do
+        local x, y, left, right = i % 16 * cell, math.floor(i / 16) * cell, cell, 0
+        for row = y, y + cell - 1 do
             local ink = pixels:sub(row * width + x + 1, row * width + x + cell)
             left = math.min(left, #ink:match("^%z*"))
             right = math.max(right, #ink:match("^(.-)%z*$"))
         end
         if left > right then left, right = 0, cell / 4 end
-        local gap = line / 20
-        glyphs[i + 1] = integers(0, line, right - left, 0) ..
-                        floats((x + left) / width, (x + right) / width, y / height, (y + line) / height, right - left + gap)
+        local gap = cell / 20
+        glyphs[i + 1] = integers(0, cell, right - left, 0) ..
+                        floats((x + left) / width, (x + right) / width, y / height, (y + cell) / height, right - left + gap)
     end
-    font.size, font.tab_spaces, font.ascii_start, font.ascii_count = line, 4, 32, 96
-    Font.SetData(font, table.concat(glyphs), 96 * 36)
+    font.size, font.tab_spaces, font.ascii_start, font.ascii_count = cell, 4, 32, count
+    Font.SetData(font, table.concat(glyphs), count * 36)
 end
 
 -- Y is up in the file, as programs write it by default, and Z in the game.
