@@ -104,6 +104,8 @@ TEST(Reduction, GivesLevelsOfDetail) {
     EXPECT_EQ(GeometryGenerateLODs(&geometry, 4), 1);
     geometry.lod_outline = 1000; // everything is
     EXPECT_EQ(GeometryGenerateLODs(&geometry, 4), 1);
+    SideDataFree(&geometry.packed); // its file is gone, too
+    EXPECT_EQ(GeometryGenerateLODs(&geometry, 4), -1);
 }
 
 // Of a plate, 2 x 2 and thin.

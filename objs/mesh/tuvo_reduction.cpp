@@ -277,7 +277,7 @@ bool geometry_need_reduction(Geometry *geometry) {
     if (geometry->reduction.nodes.empty() && geometry->asset &&
         lib_file_exists(AssetPartFileName(*geometry->asset, "reduction").c_str()))
         SideDataLoad(geometry->asset, "reduction");
-    if (geometry->lods.empty() || geometry->reduction.nodes.empty()) return false;
+    if (geometry->lods.empty() || geometry->reduction.nodes.empty() || !geometry->packed.data) return false;
     uint32_t count = GeometryGetVertexCount(*geometry);
     uint64_t named = 0; // by primitives, which may share elements
     for (const PrimitiveData &primitive : geometry->lods[0].primitives) named += primitive.indice_count;
