@@ -11,6 +11,7 @@
 
 struct HostInput {
     int width = 1920, height = 1080; // of the framebuffer; positions reach the App as fractions of it
+    double mouse_x = 0, mouse_y = 0; // in the window, as of the latest event
     double press_time = 0;           // of the latest mouse press, in seconds
     int32_t tap_count = 0;           // of the latest mouse press
     bool caps_lock = false;

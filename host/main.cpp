@@ -23,10 +23,9 @@ static void host_frame(GLFWwindow *window) {
     glfwSwapBuffers(window);
 }
 
-static void host_mouse_button_callback(GLFWwindow *window, int button, int action, int) {
-    double x, y;
-    glfwGetCursorPos(window, &x, &y);
-    vec2 place = host_position(input, x, y);
+// GLFW would say where the mouse is by now: in a slow frame that isn't where it clicked.
+static void host_mouse_button_callback(GLFWwindow *, int button, int action, int) {
+    vec2 place = host_position(input, input.mouse_x, input.mouse_y);
     if (action == GLFW_RELEASE) {
         AppTouchesEnded(place.x, place.y, input.tap_count);
     } else {
@@ -35,6 +34,8 @@ static void host_mouse_button_callback(GLFWwindow *window, int button, int actio
 }
 
 static void host_cursor_pos_callback(GLFWwindow *, double x, double y) {
+    input.mouse_x = x;
+    input.mouse_y = y;
     vec2 place = host_position(input, x, y);
     AppTouchesMoved(place.x, place.y, input.tap_count);
 }
@@ -120,6 +121,7 @@ int main(int, char **arguments) {
     int width, height;
     glfwGetFramebufferSize(window, &width, &height);
     host_framebuffer_size_callback(window, width, height);
+    glfwGetCursorPos(window, &input.mouse_x, &input.mouse_y);
     atexit(host_close_window); // an error in a script ends the process, and the display gets its mode back
     AppStart("Untitled.tvb", nullptr);
     bool opened = AppHasProject();
