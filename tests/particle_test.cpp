@@ -104,6 +104,20 @@ TEST_F(ParticleTest, SpansAndDelaysBelongToTheContainer) {
     EXPECT_EQ(after(0.1f, "own:GetActiveParticleCount()", 3), "3");
 }
 
+// The network stays in memory between two visits of a level.
+TEST_F(ParticleTest, AnEffectThatNobodyPlayedMeanwhileBeginsAnew) {
+    run("pem=emitter('smoke',99) mod,data=modifier(pem,'kSpawn') fix(data.rate,10) fix(data.lifetime,99)"
+        "spn,span=modifier(pem,'kSpan') span.min_time=.5 span.max_time=.5 psy=system(0)");
+    EXPECT_EQ(after(0.1f, "psy:GetActiveParticleCount()", 20), "5");
+    run("scn:RemoveObject(psy.object,false)");
+    pass(1);
+    run("psy=system(0)");
+    EXPECT_EQ(after(0.1f, "psy:GetActiveParticleCount()", 2), "2");
+    EXPECT_EQ(after(0.1f, "psy:GetActiveParticleCount()", 20), "5");
+    run("other=system(0,'other')"); // joins what plays
+    EXPECT_EQ(after(0.1f, "other:GetActiveParticleCount()"), "5");
+}
+
 TEST_F(ParticleTest, AWarmStartEndsAndItsParticlesAge) {
     run("pem=emitter('smoke',99) mod,data=modifier(pem,'kSpawn') fix(data.rate,4) fix(data.lifetime,.6)"
         "modifier(pem,'kInitialVelocity',Vec3:Set(0,0,2)) pem:SetEmissionWarmstart(1,false) psy=system(0)");

@@ -62,6 +62,7 @@ bool ParticleSystemSetParticleNetwork(ParticleSystem *system, ParticleNetwork *n
     ProfilerZone zone("ParticleSystemSetParticleNetwork");
     SystemType type = ParticleSystemGetType(*system);
     bool is_own = network && network == system->copy;
+    bool is_idle = network && network->asset && !network->asset->links;
     AssetUse<ParticleNetwork> chosen = system->network; // keeps it while the system lets go of it
     if (!is_own) chosen = network;
     ParticleNetwork *copy =
@@ -77,6 +78,7 @@ bool ParticleSystemSetParticleNetwork(ParticleSystem *system, ParticleNetwork *n
     }
     system->revision = network->revision;
     network->state = system->state;
+    if (is_idle) ++network->stops; // in a level that comes again, it begins from the start
     return true;
 }
 
