@@ -114,6 +114,19 @@ TEST_F(VideoTest, KeepsItsOwnTime) {
         for (int i = 0; i < 8; ++i) step(0.01f);
         EXPECT_EQ((seen() - frame + 40) % 40, 2) << speed;
     }
+
+    // Nor does it go on while time stands still.
+    for (int i = 0; i < 3; ++i) step(0.1f);
+    int frame = seen();
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(step(0), frame);
+}
+
+TEST_F(VideoTest, SeeksInAFileThatNobodyHasMeasured) {
+    run("Lib:AddAsset('new',Asset.AssetType.kVideoBuffer) new=VideoBuffer.New('new')");
+    StreamSetData(&global<VideoBuffer>("new")->stream, EncodeFilm());
+    run("vdo:SetVideoBuffer(new,1) vdo:Seek(1)");
+    EXPECT_EQ(seen(), 25);
+    EXPECT_EQ(run("result=new.info.total_frames"), "39");
 }
 
 TEST_F(VideoTest, SeeksEveryFrame) {

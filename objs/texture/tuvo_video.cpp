@@ -142,7 +142,10 @@ static const char *get_fault(int result) {
 static bool open(Video *video) {
     VideoBuffer *buffer = video->videobuffer;
     int result = VideoBufferLoad(buffer, &video->stream_state);
-    if (result == kVideoLoaded) return true;
+    if (result == kVideoLoaded) {
+        if (!buffer->info.fps) VideoBufferBuildInfo(buffer); // a new file, in which seeks would find nothing
+        return true;
+    }
     LogPrint("The film \"%s\" can't be played: %s.\n", buffer->asset ? buffer->asset->name : "",
              buffer->stream.size ? get_fault(result) : stream_explain_lack(buffer->stream).c_str());
     return false;
@@ -209,13 +212,13 @@ bool VideoUpdate(Video *video) {
     ProfilerZone zone("VideoUpdate");
     const AppStats &now = app_run.stats;
     float elapsed = float(now.app_time - std::exchange(video->last_time, now.app_time));
-    if (!(video->speed > 0)) return false; // it stands still, and has nothing to make good later
+    float step = std::min(elapsed, now.delta_time) * video->speed;
+    if (!(step > 0)) return false; // it stands still, and has nothing to make good later
     const th_info &film = video->stream_state.theora_info;
     float duration = float(film.fps_denominator) / float(film.fps_numerator);
     // A hiccup is made good, but a film that was too fast for the App doesn't race on afterwards.
     static constexpr float kFurthestBehind = 0.25f;
-    video->frame_timer += std::max(0.0f, std::min(elapsed, now.delta_time) * video->speed);
-    video->frame_timer = std::min(video->frame_timer, duration + kFurthestBehind);
+    video->frame_timer = std::min(video->frame_timer + step, duration + kFurthestBehind);
     if (video->frame_timer < duration) return false;
     video->frame_timer -= duration;
     if (video->state == kPlay) show_next(video);
