@@ -247,7 +247,8 @@ TEST_F(SequenceTest, ASequenceThatPlaysItselfEnds) {
 
 TEST_F(SequenceTest, TypesTexts) {
     run("font=Texture.New(nil,2) txt=scn:AddText('words@40') txt:SetTexture(font) txt.string='before' "
-        "g=group('conversation') g.data.conversation.text=40 s=strip(g,1,5) s:SetString('abcd')");
+        "g=group('conversation') g.data.conversation.text=40 s=strip(g,1,5) s:SetString('abcd') "
+        "last=strip(g,6,8) last:SetString('bye') last.data.conversation.interpolate=true");
     start();
     const std::tuple<const char *, float, const char *> cases[] = {
         {"s.data.conversation.interpolate=true", .5f, "before"},
@@ -255,7 +256,10 @@ TEST_F(SequenceTest, TypesTexts) {
         {"", 3.1f, "ab"},
         {"", 4.98f, "abcd"},
         {"s.data.conversation.interpolate=false s:SetString('xy')", 4.99f, "xy"},
-        {"s:SetString('z')", 9, "xy"},
+        {"s:SetString('z')", 5.5f, "xy"},
+        {"", 7.9f, "by"},
+        {"", 9, "bye"}, // no frame fell on its end
+        {"txt.string='mine'", 10, "mine"},
     };
     for (auto [code, time, text] : cases) {
         run(code);

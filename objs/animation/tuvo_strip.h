@@ -85,6 +85,7 @@ struct StripTrigger {
 
 struct StripConversation {
     bool interpolate = false; // letter by letter
+    bool is_typing = false;   // some letters aren't there yet
     std::optional<std::string> string;
 };
 

@@ -113,19 +113,29 @@ static void make_up_for_trigger(Strip *strip) {
 }
 
 // The text object keeps what it was given last.
-static void update_conversation(Strip *strip) {
-    const StripGroup &group = *strip->data.group;
-    float time = group.playback_time;
-    uint32_t uid = StripGetData<StripGroupConversation>(&group)->text;
-    Scene *scene = uid && StripHoldsTime(*strip, time) ? StripGroupGetScene(strip->data.group) : nullptr;
+static void type(Strip *strip, float way) {
+    uint32_t uid = StripGetData<StripGroupConversation>(strip->data.group)->text;
+    Scene *scene = uid ? StripGroupGetScene(strip->data.group) : nullptr;
     Text *text = scene ? ObjectGetData<Text>(SceneFindObject(*scene, uid)) : nullptr;
     if (!text) return;
     ProfilerZone zone("strip_conversation_upate");
-    const auto &conversation = *StripGetData<StripConversation>(strip);
-    std::string shown = conversation.string.value_or("");
-    float way = (time - strip->start_time) / (strip->end_time - strip->start_time);
-    if (conversation.interpolate && way <= 0.99f) shown.resize(size_t(float(shown.size()) * way));
+    auto *conversation = StripGetData<StripConversation>(strip);
+    conversation->is_typing = conversation->interpolate && way <= 0.99f;
+    std::string shown = conversation->string.value_or("");
+    if (conversation->is_typing) shown.resize(size_t(float(shown.size()) * way));
     if (text->string.value_or("") != shown) TextSetString(text, shown.c_str());
+}
+
+static void update_conversation(Strip *strip) {
+    float time = strip->data.group->playback_time;
+    if (!StripHoldsTime(*strip, time)) return;
+    type(strip, (time - strip->start_time) / (strip->end_time - strip->start_time));
+}
+
+// The last letters come though no frame fell on the strip's end.
+static void finish_conversation(Strip *strip) {
+    bool is_over = strip->data.group->playback_time >= strip->end_time;
+    if (is_over && StripGetData<StripConversation>(strip)->is_typing) type(strip, 1);
 }
 
 static void update_subsequence(Strip *strip) {
@@ -150,7 +160,12 @@ constinit const StripKind kStripKinds[] = {
     },
     {.name = "activity", .blends = true, .update = update_activity},
     {.name = "trigger", .update = update_trigger, .pass = pass_trigger, .over = make_up_for_trigger},
-    {.name = "conversation", .update = update_conversation},
+    {
+        .name = "conversation",
+        .update = update_conversation,
+        .pass = finish_conversation,
+        .over = finish_conversation,
+    },
     {.name = "subsequence", .update = update_subsequence},
     {.name = "creator", .update = strip_creator_update, .pass = strip_creator_pass},
 };
