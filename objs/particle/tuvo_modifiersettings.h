@@ -55,7 +55,8 @@ struct BurstModifier {
     uint32_t latest_serial = 0;
 };
 
-// So many particles in every step, or for each of the source's that is born or ends.
+// So many particles in every step, or for each of the source's: when it is born, or in every step after its
+// end until another one takes its place.
 struct ConstantBurstModifier {
     NumberDistribution rate = 20;
     NumberDistribution lifetime = 1;
