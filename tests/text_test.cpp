@@ -83,6 +83,12 @@ TEST_F(TextTest, HoldsLongTexts) {
     EXPECT_EQ(draw_after("txt.string=('\\n'):rep(2)..('a'):rep(20000)..'\\r'..'ab'"), "..../..../rrrr/rr..");
 }
 
+TEST_F(TextTest, BeginsEmptyWhenAskedTo) {
+    run("new=scn:AddText('new') new:SetTexture(txt.texture) new.string=''");
+    EXPECT_EQ(run("for _,letter in ipairs{'a','b'} do new.string=new.string..letter end result=new.string"),
+              "ab");
+}
+
 TEST_F(TextTest, IsSavedAsItIs) {
     const std::string text = "say \\\"]=]\\\"\\r\\n\\\\ a";
     run("txt.string=\"" + text +

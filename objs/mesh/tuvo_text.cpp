@@ -55,7 +55,7 @@ bool TextSetTexture(Text *text, Texture *texture) {
 void TextSetString(Text *text, const char *string) {
     ProfilerZone zone("TextSetString");
     if (!string || !*string) {
-        if (text->string) text->string->clear();
+        if (text->string || string) text->string = ""; // to which scripts add letters
         clear_mesh(text);
     } else if (text->texture || text->texture.missing) {
         text->string = string;
