@@ -50,7 +50,7 @@ struct AudioPreset : Named {
     int32_t type = kSounds;
     bool interpolate = false; // between the edges
     float gain = 1;           // of all that is restored, but for what its option says
-    float transition = 1;
+    float transition = 1;     // from 0, the first edge, to 1, the second
     std::vector<GainSnapshot> soundgroups, soundsources;
     AudioPresetEdge edges[2];
 };
@@ -64,6 +64,8 @@ void AudioPresetSetTransition(AudioPreset *preset, float transition);
 
 // An edge is the first for false, the second for true.
 bool AudioPresetClearSnapshot(AudioPreset *preset, bool edge);
+// Takes in the groups whose flags have 0x20, and sources: with 0x60 all parameters, with 0x20 their gain
+// only.
 void AudioPresetSaveSnapshot(AudioPreset *preset, bool edge);
 void AudioPresetClearInterpolation(AudioPreset *preset);
 void AudioPresetRestoreSnapshot(AudioPreset *preset);
