@@ -6,6 +6,7 @@
 #include "objs/physics/tuvo_rigidconstraint.h"
 #include "objs/physics/tuvo_softconstraint.h"
 #include "objs/physics/tuvo_softshape.h"
+#include "objs/physics/tuvo_world.h"
 
 #include <BulletCollision/Gimpact/btGImpactCollisionAlgorithm.h>
 
@@ -17,7 +18,7 @@ static btDefaultCollisionConstructionInfo pool_sizes() {
 }
 
 BulletWorld::BulletWorld()
-    : configuration(pool_sizes()), dispatcher(&configuration),
+    : configuration(pool_sizes()), dispatcher(&configuration), broadphase(&pairs),
       dynamics(&dispatcher, &broadphase, &solver, &configuration, &softbody_solver) {
     configuration.setConvexConvexMultipointIterations(3, 3);
     btGImpactCollisionAlgorithm::registerAlgorithm(&dispatcher);
@@ -42,6 +43,22 @@ void ContactDispatcher::clearManifold(btPersistentManifold *contacts) {
         parted.insert({first, second});
     }
     btCollisionDispatcher::clearManifold(contacts);
+}
+
+void PairCache::cleanOverlappingPair(btBroadphasePair &pair, btDispatcher *dispatcher) {
+    const auto *a = static_cast<const btCollisionObject *>(pair.m_pProxy0->m_clientObject);
+    const auto *b = static_cast<const btCollisionObject *>(pair.m_pProxy1->m_clientObject);
+    if (btSoftBody::upcast(b)) std::swap(a, b);
+    const btCollisionShape &shape = *b->getCollisionShape();
+    bool has_triangles = btSoftBody::upcast(a) && (shape.isConcave() || shape.isCompound());
+    if (!pair.m_algorithm || !has_triangles)
+        return btHashedOverlappingPairCache::cleanOverlappingPair(pair, dispatcher);
+    world_forget_shape(&shape);
+    auto *remembered = &WorldGetSoftInfo().m_sparsesdf.cells;
+    auto others = *remembered;
+    remembered->clear();
+    btHashedOverlappingPairCache::cleanOverlappingPair(pair, dispatcher);
+    *remembered = others;
 }
 
 uint32_t (*world_watch)() = utils_microseconds;
@@ -103,7 +120,8 @@ void DynamicsWorld::look_for_contacts() {
     for (int i = 0; i < getSoftBodyArray().size(); ++i)
         SoftBodyPrepareContacts(static_cast<SoftShape *>(getSoftBodyArray()[i])->softbody);
     btSoftRigidDynamicsWorld::performDiscreteCollisionDetection();
-    ++meetings.pass;
+    static constexpr uint32_t kSeldom = 64;
+    if (++meetings.pass % kSeldom == 0) WorldGetSoftInfo().m_sparsesdf.GarbageCollect(1); // what nobody uses
 }
 
 void DynamicsWorld::performDiscreteCollisionDetection() {

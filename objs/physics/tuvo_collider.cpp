@@ -207,6 +207,7 @@ static int find_child(const btCompoundShape &compound, const btCollisionShape *s
 // Puts another shape, or none, in the place of the one that there is: the one road on which a body's shape
 // changes.
 static void replace_shape(Collider *collider, btCollisionShape *shape, ColliderMesh *mesh) {
+    if (collider->shape) world_forget_shape(collider->shape);
     btCollisionShape *old = std::exchange(collider->shape, shape);
     ColliderMesh *old_mesh = std::exchange(collider->mesh, mesh);
     if (shape) shape->setUserPointer(collider);
@@ -226,8 +227,6 @@ static void replace_shape(Collider *collider, btCollisionShape *shape, ColliderM
         }
         physicobject_reshape(physicobject);
     }
-    if (!old) return;
-    world_forget_shape(old);
     delete old;
     delete old_mesh;
 }
