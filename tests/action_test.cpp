@@ -346,11 +346,14 @@ TEST_F(BoneActionTest, BonesAreBlendedFromWhereTheyRest) {
 TEST_F(BoneActionTest, AnotherSkeletonPlaysTheAction) {
     play({5});
     run("right=leg('right@21',{'root','foot','hip'}) act.build=true act:SetSpeed(2) "
-        "channel(act,'App:GetScene(7):GetObject('..left.object.uid..').data.skeletalmesh:GetBoneAt(0).scale.x',0,3)");
-    EXPECT_EQ(run("result=right:RetargetAction(left,'act')"), "2") << "the knee and the object itself";
+        "channel(act,'App:GetScene(7):GetObject('..left.object.uid..').data.skeletalmesh:GetBoneAt(0).scale.x',0,3)"
+        "for _,name in ipairs{'hip','knee'} do "
+        "channel(act,'this.data.skeletalmesh:GetBone(\"'..name..'\").location.z',0,0) end");
+    EXPECT_EQ(run("result=right:RetargetAction(left,'act')"), "3")
+        << "the knee, twice, and the object itself";
     EXPECT_EQ(
         run("copy=right.object.animation:GetActionAt(0) result=copy.name..copy.channel_count..copy.state"),
-        "act31");
+        "act41");
     EXPECT_EQ(run("result=copy:GetChannelAt(2).code=='App:GetScene(7):GetObject('..right.object.uid..')"
                   ".data.skeletalmesh:GetBoneAt(2).scale.x'"),
               "true");

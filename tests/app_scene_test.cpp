@@ -250,6 +250,27 @@ TEST_F(AppSceneTest, AdditiveContentJoinsItsTargetAndNothingElse) {
     EXPECT_TRUE(AppLoadScene("part", false));
 }
 
+// The second room of a corridor is the first one's scene once more.
+TEST_F(AppSceneTest, WhatIsAddedAgainRefersToItself) {
+    write("room@17.scn", "scn=Scene.New('room') key=scn:AddEmpty('key@5'):AddConstraint('hangs',"
+                         "Constraint.ConstraintType.kCopyLocation) key.data.copy_location.target=6 "
+                         "scn:AddEmpty('hook@6') scn:GetObject(6):Attach(scn:GetObject('main'),nil)");
+    LibClose();
+    LibOpen(".", 0);
+    AppLoadScene("a", false);
+    Scene *a = AppGetScene("a");
+    SceneAddObject(a, "main", ObjectType::kEmpty, 0);
+    for (bool asynchronous : {false, false, true, true}) AppLoadSceneAdditive("room", a, asynchronous);
+    frames();
+    ExpectScripts({
+        {"App:GetScene('a'):GetObjectAt(1).uid", "5"}, // as before
+        {"local a,places=App:GetScene('a'),{} for i=1,7,2 do "
+         "local hook=a:GetObject(a:GetObjectAt(i):GetConstraintAt(0).data.copy_location.target) "
+         "places[#places+1]=hook.root.name..a:GetObjectIndex(hook) end return table.concat(places,' ')",
+         "main2 main4 main6 main8"},
+    });
+}
+
 TEST_F(AppSceneTest, ScriptsClearTheQueue) {
     write("a@11.scn", "scn=Scene.New('a') App:ClearLoadAsync(1953718574)");
     AppLoadScene("a", true);

@@ -74,6 +74,16 @@ TEST_F(OcclusionTest, HidesNothingOfItsOwnShape) {
     EXPECT_EQ(settle(), "..../..../r..g/....");
 }
 
+// Its side is so steep that from one pixel to the next it leads further than to the wall.
+TEST_F(OcclusionTest, HidesWhatIsSeenAlongItsSide) {
+    run("a.object.scale, a.object.rotation = Vec3:Set(2, 2, 2), Vec4:Set(0, 84, 0, 0)");
+    settle();
+    EXPECT_LT(SceneGetObject(*scene, "a")->bounds.distance, 0);
+    run("wall.object.visible = false");
+    settle();
+    EXPECT_GT(SceneGetObject(*scene, "a")->bounds.distance, 0);
+}
+
 // The floor of a room reaches from behind the eye to a wall that is right before it.
 TEST_F(OcclusionTest, NeverHidesWhatTheViewBeginsIn) {
     run(R"(floor = build('floor', {{-2, -2, -3}, {2, -2, -3}, {2, 2, 0.5}, {-2, 2, 0.5}}, 4, {0, 1, 2, 0, 2, 3})

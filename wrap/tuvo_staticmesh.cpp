@@ -16,6 +16,7 @@ static Material *get_material(StaticMesh *mesh, uint8_t lod, int32_t mask, uint1
     return slot ? MaterialSlotGet(*slot, primitive) : nullptr;
 }
 
+// Up to which the level is shown, in the unit of lod_method.
 static bool set_distance(StaticMesh *mesh, uint8_t index, float distance) {
     StaticMeshLOD *lod = find_lod(mesh, index);
     if (lod) lod->distance = distance;

@@ -49,7 +49,10 @@ bool ActionPlay(Action *action);
 bool ActionPause(Action *action);
 bool ActionStop(Action *action); // seeks all channels to their start
 bool ActionSeek(Action *action, float time);
+
+// What plays leaps: to go on from where it was, seek that time divided by the speed.
 void ActionSetSpeed(Action *action, float speed);
+
 void ActionSetReverse(Action *action, bool reverse);
 float ActionGetDuration(Action *action);
 void ActionRaise(Action *action, int event); // on its Handler

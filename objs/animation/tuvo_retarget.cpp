@@ -4,17 +4,27 @@
 #include "objs/base/tuvo_uidmap.h"
 #include "objs/object/tuvo_scene.h"
 
+// Such a path leads to the same bone whatever the order of the joints.
+static bool names_bone(const std::string &path, size_t name, Skeleton *skeleton) {
+    size_t start = path.find_first_of("\"'", name);
+    size_t end = start != path.npos ? path.find(path[start], start + 1) : start;
+    return end != path.npos && SkeletonGetJoint(skeleton, path.substr(start + 1, end - start - 1).c_str());
+}
+
 // The path with the bone of the other skeleton that has the same name; empty when there is none, or the path
 // leads elsewhere.
 static std::string retarget_path(const std::string &path, const Object &source, const Skeleton &from,
                                  Skeleton *to) {
-    static constexpr std::string_view kBone = "GetBoneAt(";
+    static constexpr std::string_view kBone = "GetBoneAt(", kNamedBone = "GetBone(";
     const Asset *scene = source.scene->asset;
     std::string address = "GetScene(" + std::to_string(scene ? scene->uid : 0) + "):GetObject(" +
                           std::to_string(source.uid) + ")";
     size_t bone = path.find(kBone);
     bool is_sources = path.starts_with("this.data.") || path.find(address) != path.npos;
-    if (!is_sources || bone == path.npos) return {};
+    if (!is_sources) return {};
+    size_t named = path.find(kNamedBone);
+    if (named != path.npos) return names_bone(path, named + kNamedBone.size(), to) ? path : "";
+    if (bone == path.npos) return {};
     size_t start = bone + kBone.size(), end = path.find_first_not_of("0123456789", start);
     uint16_t index = uint16_t(atoi(path.c_str() + start));
     const Joint *joint =

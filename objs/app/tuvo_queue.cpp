@@ -108,9 +108,12 @@ static Progress add_to_scene(AppRequest *request) {
         LibASyncCancel();
         return Progress::kDone;
     }
-    SceneAddition addition(target, request->asset);
+    if (!request->has_joined) {
+        request->fresh = SceneFreshUids(*target, request->asset);
+        scene_additive_target = target;
+    }
+    SceneAddition addition(target, request->asset, request->fresh);
     Holding receiving(&target->is_receiving, true);
-    if (!request->has_joined) scene_additive_target = target;
     bool goes_on = LibASync(*request);
     request->has_joined = !scene_additive_target;
     scene_additive_target = nullptr;

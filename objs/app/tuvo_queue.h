@@ -2,6 +2,7 @@
 // each frame.
 #pragma once
 
+#include "objs/base/tuvo_uidmap.h"
 #include "objs/lib/tuvo_loader.h"
 
 struct Scene;
@@ -9,6 +10,7 @@ struct Scene;
 struct AppRequest : AsyncRequest {
     RefOf<Scene> target;      // what an object, or a scene's content, is added to
     bool is_additive = false; // the target may be gone
+    UidPairs fresh;           // of that content
     bool has_joined = false;  // the text builds in the target, or in the object's scene, already
     uint32_t refused = 0;     // the frame in which the scene was last found in use
 };

@@ -73,7 +73,7 @@ bool AppLoadSceneAdditive(const char *name, Scene *target, bool asynchronous) {
     bool is_loaded = asset && (asset->object || asset->flags & kAssetLoading); // its text won't run again
     if (!asset || !target || is_loaded || target->asset == asset) return false;
     if (asynchronous) return AppAddToSceneAsync(asset, target);
-    SceneAddition addition(target, asset);
+    SceneAddition addition(target, asset, SceneFreshUids(*target, asset));
     scene_additive_target = target;
     lib_load_asset(asset);
     scene_additive_target = nullptr;

@@ -35,7 +35,7 @@ UidMap::UidMap(std::string_view text) : dispatches(event_dispatches), outer(in_f
 
 UidMap::~UidMap() { in_force = outer; }
 
-static uint32_t look_up(const std::unordered_map<uint32_t, uint32_t> UidMap::*uids, uint32_t uid) {
+static uint32_t look_up(const UidPairs UidMap::*uids, uint32_t uid) {
     if (!in_force || in_force->dispatches != event_dispatches) return uid;
     auto found = (in_force->*uids).find(uid);
     return found == (in_force->*uids).end() ? uid : found->second;

@@ -11,15 +11,17 @@
 #include <string_view>
 #include <unordered_map>
 
+using UidPairs = std::unordered_map<uint32_t, uint32_t>;
+
 struct UidMap {
     explicit UidMap(std::string_view text);
     ~UidMap();
     UidMap(const UidMap &) = delete;
     UidMap &operator=(const UidMap &) = delete;
 
-    std::unordered_map<uint32_t, uint32_t> fresh;  // by the uids in the text
-    std::unordered_map<uint32_t, uint32_t> assets; // likewise what stands for the assets that it looks up
-    uint32_t first = 0;                            // the fresh uid of the text's first record
+    UidPairs fresh;      // by the uids in the text
+    UidPairs assets;     // likewise what stands for the assets that it looks up
+    uint32_t first = 0;  // the fresh uid of the text's first record
     uint32_t dispatches; // the scripts of events that are raised meanwhile see all uids as they are
     UidMap *outer;
 };

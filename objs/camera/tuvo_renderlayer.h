@@ -1,5 +1,6 @@
 // One drawing pass of a scene: the objects that share a bit with its cap, seen through its camera; or its
-// material, drawn over the whole view.
+// material, drawn over the whole view. To the shader of that, POSITION goes from -1 to 1 and TEXCOORD0 from 0
+// to the view's size in pixels.
 #pragma once
 
 #include "objs/camera/tuvo_camera.h"

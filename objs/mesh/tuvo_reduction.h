@@ -28,8 +28,10 @@ struct Reduction {
     float scale = 0;                  // the mean radius of what lies right above the leaves
 };
 
-// What a geometry needs for a tree to be built.
 enum ReductionResult : int32_t { kReductionBuilt = 1, kReductionExists = -1, kReductionLacksNormals = -2 };
+
+// A reduction tree, for GenerateLODs and for adaptive meshes. Gives 1, or -1 when there is one already, and
+// -2 for a mesh without normals.
 int GeometryBuildReductionData(Geometry *geometry);
 void GeometryDestroyReductionData(Geometry *geometry,
                                   bool remove_file); // the file alone, or what is in memory

@@ -7,7 +7,8 @@
 
 // Replaces the levels after the first by as many as make up the count, or fewer when the mesh has no more
 // steps. Gives the number of levels; -1, with nothing changed, when there is no reduction tree or the count
-// is below 2.
+// is below 2. The larger lod_outline is, the coarser they are: 0.001 is a start, and at 0 nothing is left
+// out.
 int GeometryGenerateLODs(Geometry *geometry, uint8_t count);
 
 struct AdaptView {

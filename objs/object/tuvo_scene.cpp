@@ -1,11 +1,13 @@
 #include "objs/object/tuvo_scene.h"
 
 #include "objs/base/tuvo_profiler.h"
+#include "objs/lib/tuvo_lib.h"
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/object/tuvo_objectgroup.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_scenetree.h"
 
+#include <algorithm>
 #include <utility>
 
 RefOf<Scene> scene_additive_target, scene_object_target;
@@ -27,6 +29,19 @@ Scene *SceneNew(const char *name) {
     scene->revision = UtilsNewUid();
     if (scene->asset && scene->asset->flags & kAssetLoading) scene->stage = Scene::kWaiting;
     return scene;
+}
+
+UidPairs SceneFreshUids(const Scene &target, const Asset *added) {
+    ScratchStream text;
+    if (!added || !lib_read_file(AssetFileName(*added).c_str(), &text)) return {};
+    UidPairs fresh = UidMap(StreamView(text)).fresh;
+    bool is_copy =
+        std::ranges::any_of(fresh, [&](const auto &pair) { return SceneFindObject(target, pair.first); });
+    if (!is_copy) return {};
+    for (const ObjectGroup *group : target.objectgroups) {
+        if (group->grid) fresh.erase(group->uid); // by which the files of its objects are found
+    }
+    return fresh;
 }
 
 // Stands in the index for uids that several objects have.

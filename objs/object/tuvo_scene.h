@@ -111,10 +111,15 @@ extern RefOf<Scene> scene_additive_target;
 // In whose place a scene stands that an object's file looks up first, whatever uid it has for that.
 extern RefOf<Scene> scene_object_target;
 
+// Fresh uids for what the text of the other scene makes, if the target has some of it already: so each of
+// several copies refers to itself.
+UidPairs SceneFreshUids(const Scene &target, const Asset *added);
+
 // While the text of the other scene runs, paths that lead to that one lead to the target.
 struct SceneAddition : SceneBuild {
-    SceneAddition(Scene *target, const Asset *added) : SceneBuild(target), uids("") {
+    SceneAddition(Scene *target, const Asset *added, const UidPairs &fresh) : SceneBuild(target), uids("") {
         if (target->asset && added) uids.assets[added->uid] = target->asset->uid;
+        uids.fresh = fresh;
     }
     UidMap uids;
 };

@@ -110,9 +110,11 @@ static void ask(const Asked &asked, const mat4 &view, GLenum target) {
     GfxUseProgram(fallback_shader->program);
     GfxDisable("kDepthMask");
     GfxDisable("kCullFace");
-    GfxDepthFunc("kLequal"); // an occluder may have the very shape of the wall that is seen
+    // An occluder may have the very shape of the wall that is seen. The first number covers what rounding the
+    // corners to parts of a pixel does to steep sides; with more, they would reach through walls before them.
+    GfxDepthFunc("kLequal");
     GfxEnable("kPolygonOffsetFill");
-    GfxPolygonOffset(-1, -1);
+    GfxPolygonOffset(-1 / 16.0f, -1);
     GfxBindVertexArray(0);
     GfxBindBuffer(GL_ARRAY_BUFFER, gfx->box_vertices);
     GfxBindBuffer(GL_ELEMENT_ARRAY_BUFFER, gfx->box_elements);
