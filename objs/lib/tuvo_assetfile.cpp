@@ -62,7 +62,11 @@ static bool add_files(AssetSaving *saving, Asset *asset, void *record) {
     saving->complete = true;
     {
         Holding writing(&lib->saving, saving);
+        Holding left_out(&asset_left_out, false);
         asset_kind(*asset).write(record, &text);
+        if (asset_left_out)
+            report(file, "is saved without what no file makes. Give its textures, materials and the like a "
+                         "file each.");
     }
     bool complete = saving->complete && stream.size && text.complete;
     if (complete && lib->flags & kLibPrecompile) LvmCompile(stream.data, file.c_str(), true, &stream);
