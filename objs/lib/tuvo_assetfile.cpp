@@ -3,6 +3,8 @@
 #include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_scope.h"
 #include "objs/base/tuvo_uidmap.h"
+#include "objs/bind/tuvo_fault.h"
+#include "objs/bind/tuvo_refuse.h"
 #include "objs/lib/tuvo_sidedata.h"
 #include "objs/lvm/tuvo_chunk.h"
 #include "objs/lvm/tuvo_lvm.h"
@@ -160,7 +162,14 @@ void AssetSavingAddNewUids(AssetSaving *saving) {
 }
 
 bool AssetSave(Asset *asset) {
-    if (!asset || !lib_is_writable()) return true;
+    if (!asset) return true;
+    if (!lib_is_writable()) {
+        if (fault_state)
+            script_tell_slip(fault_state,
+                             "Asset.Save does nothing while the game plays. Call it in \".conf\", "
+                             "or write a file of your own.");
+        return true;
+    }
     AssetSaving saving;
     AssetSavingAddNewUids(&saving);
     bool added = AssetSavingAdd(&saving, asset);
