@@ -139,6 +139,23 @@ TEST_F(AppSceneTest, AQueuedSceneComesOnce) {
     EXPECT_EQ(list(), "ac");
 }
 
+TEST_F(AppSceneTest, UnloadingCallsOffASceneThatIsStillLoading) {
+    write("a@11.scn", "scn=Scene.New('a') local start=App.stats.frame while App.stats.frame<start+3 do end");
+    for (int frames_before : {0, 1}) { // it waits, and it has begun
+        lib->async_time = 5;
+        EXPECT_TRUE(AppLoadScene("a", true));
+        EXPECT_TRUE(AppLoadScene("b", true));
+        frames(frames_before);
+        EXPECT_EQ(entry("a")->object != nullptr, frames_before > 0);
+        EXPECT_FALSE(AppUnloadScene("a"));
+        frames();
+        EXPECT_EQ(list(), "b");
+        EXPECT_EQ(entry("a")->object, nullptr);
+        AppUnloadScene("b");
+    }
+    EXPECT_EQ(take_heard(), "+b -b +b -b ");
+}
+
 TEST_F(AppSceneTest, AQueuedUnloadIsCalledOffByLoadingAgain) {
     AppLoadScene("a", false);
     EXPECT_TRUE(AppUnloadAssetAsync(entry("a")));

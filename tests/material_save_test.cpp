@@ -28,6 +28,14 @@ TEST_F(MaterialTest, SavedOnesDrawTheSame) {
     }
 }
 
+TEST_F(MaterialTest, SavingTellsOfWhatNoFileMakes) {
+    run("mtl=material('wall',nil) mtl:AddSamplerSlot()"
+        " mtl:SetTexture(0,new('brick',1,1,1,4,0,'\\51\\0\\0\\255')) Asset.Save(mtl.asset)");
+    EXPECT_THAT(log(), testing::Not(testing::HasSubstr("saved without")));
+    run("mtl:SetTexture(0,Texture.New(nil,0)) Asset.Save(mtl.asset)");
+    EXPECT_THAT(log(), testing::HasSubstr(".mtl\" is saved without what no file makes"));
+}
+
 TEST_F(MaterialTest, ItsScriptsHearOfDraws) {
     write("again@7.scr", "scr=Script.New('again') scr.source:SetData('function OnDraw() this.redraw="
                          "event.material.slot_count==1 end',0) scr:Build()");

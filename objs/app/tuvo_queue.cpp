@@ -82,10 +82,14 @@ bool AppUnloadAssetAsync(Asset *asset) {
     return true;
 }
 
+static void forget(const Asset *asset, bool unload) {
+    if (AppRequest *request = find(asset, unload)) cancel(request);
+}
+
+void AppForgetLoad(const Asset *asset) { forget(asset, false); }
+
 void AppForgetRequests(const Asset *asset) {
-    for (bool unload : {false, true}) {
-        if (AppRequest *request = find(asset, unload)) cancel(request);
-    }
+    for (bool unload : {false, true}) forget(asset, unload);
 }
 
 void AppClearRequests(uint32_t tag, bool unloads) {

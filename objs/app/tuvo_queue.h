@@ -22,6 +22,7 @@ bool AppUnloadAssetAsync(Asset *asset); // a scene leaves the App's list at once
 bool AppAddToSceneAsync(Asset *asset, Scene *target);
 
 // What is called off half done is undone, but for scenes that are being freed: their rest stays loaded.
+void AppForgetLoad(const Asset *asset);
 void AppForgetRequests(const Asset *asset);
 void AppClearRequests(uint32_t tag, bool unloads);
 void AppClearQueue();

@@ -123,7 +123,12 @@ std::span<Scene *const> AppGetScenes() {
     return app ? std::span<Scene *const>(app->scenes) : std::span<Scene *const>();
 }
 
-bool AppUnloadScene(const char *name) { return unload(find_listed(find_asset(name))); }
+bool AppUnloadScene(const char *name) {
+    Asset *asset = find_asset(name);
+    if (Scene *scene = find_listed(asset)) return unload(scene);
+    if (asset) AppForgetLoad(asset);
+    return false;
+}
 
 // A script that answers the end of a scene with a new one would keep the App from ending.
 void AppUnloadAll() {

@@ -5,6 +5,7 @@
 #include <utility>
 
 AssetMissing asset_missing;
+bool asset_left_out;
 
 uint32_t asset_take_missing(AssetType type) {
     return asset_missing.type == type ? std::exchange(asset_missing, {}).uid : 0;

@@ -169,6 +169,9 @@ uint32_t asset_take_missing(AssetType type); // 0 when none of the kind is
 // The entry that a record belongs to, also where only upper floors know the record's type.
 inline Asset *asset_of(const void *record) { return record ? *static_cast<Asset *const *>(record) : nullptr; }
 
+// Whether saved text has left out a record that no file makes. Whoever saves clears it first.
+extern bool asset_left_out;
+
 // A counted use of another asset's record, which stays loaded as long as something holds it:
 //     material->shader = shader;
 // A record without a library entry can be freed all the same; then the use reads as null.
@@ -192,6 +195,7 @@ template <class Record> struct AssetUse {
     // What saved text finds the asset by, 0 when there is none.
     uint32_t uid() const {
         const Asset *asset = asset_of(record);
+        if (record && !asset) asset_left_out = true;
         return asset ? asset->uid : record ? 0 : missing;
     }
 

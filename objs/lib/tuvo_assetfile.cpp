@@ -3,6 +3,8 @@
 #include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_scope.h"
 #include "objs/base/tuvo_uidmap.h"
+#include "objs/bind/tuvo_fault.h"
+#include "objs/bind/tuvo_refuse.h"
 #include "objs/lib/tuvo_sidedata.h"
 #include "objs/lvm/tuvo_chunk.h"
 #include "objs/lvm/tuvo_lvm.h"
@@ -62,7 +64,11 @@ static bool add_files(AssetSaving *saving, Asset *asset, void *record) {
     saving->complete = true;
     {
         Holding writing(&lib->saving, saving);
+        Holding left_out(&asset_left_out, false);
         asset_kind(*asset).write(record, &text);
+        if (asset_left_out)
+            report(file, "is saved without what no file makes. Give its textures, materials and the like a "
+                         "file each.");
     }
     bool complete = saving->complete && stream.size && text.complete;
     if (complete && lib->flags & kLibPrecompile) LvmCompile(stream.data, file.c_str(), true, &stream);
@@ -156,7 +162,14 @@ void AssetSavingAddNewUids(AssetSaving *saving) {
 }
 
 bool AssetSave(Asset *asset) {
-    if (!asset || !lib_is_writable()) return true;
+    if (!asset) return true;
+    if (!lib_is_writable()) {
+        if (fault_state)
+            script_tell_slip(fault_state,
+                             "Asset.Save does nothing while the game plays. Call it in \".conf\", "
+                             "or write a file of your own.");
+        return true;
+    }
     AssetSaving saving;
     AssetSavingAddNewUids(&saving);
     bool added = AssetSavingAdd(&saving, asset);

@@ -233,6 +233,16 @@ void lib_note_missing(const char *text, AssetType type) {
     asset_missing = lvm_hears_events() ? AssetMissing() : AssetMissing{type, uid};
 }
 
+void lib_tell_unmade(const char *text, AssetType type) {
+    const Asset *asset = text && fault_state ? LibFindAsset(text, type) : nullptr;
+    if (!asset || asset->flags & kAssetLoading) return;
+    std::string file = AssetFileName(*asset), kind = asset_kind(*asset).name;
+    bool is_told = asset->partial && lib_file_exists(file.c_str()); // of the error in it
+    if (is_told) return;
+    script_tell_slip(fault_state,
+                     "Lib:Get" + kind + " finds nothing in \"" + file + "\". It needs a " + kind + ".New.");
+}
+
 void lib_tell_missing(const char *text, AssetType type, const std::string &asker) {
     bool means_none = !text || !*text || !strcmp(text, "0");
     if (means_none || !fault_state || LibFindAsset(text, type)) return;

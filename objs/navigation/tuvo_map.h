@@ -41,7 +41,7 @@ struct Map : Named {
     float detail_sample_dist = 0, detail_sample_max_error = 0;
     uint8_t grid_size_x = 0, grid_size_y = 0; // in tiles, of the latest build, as far as 8 bits show it
     vec4 color;
-    int32_t flags = 0;
+    int32_t flags = 0; // 60 to keep the walker's size away from walls, edges and low ceilings
     List<Zone> zones;
     List<Connection, uint32_t> connections;
     uint32_t zone_revision = 0, obstacle_revision = 0, connection_revision = 0;

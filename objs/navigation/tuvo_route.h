@@ -1,6 +1,6 @@
 // A line through the world that other objects follow: a path asset that stands where the route's object does,
 // or the way from there to an end point, planned on a map. That is planned anew when either end comes nearer
-// or goes farther, when both move, and when the map changes.
+// or goes farther, when both move, and, if its flags say so, when obstacles, zones or connections change.
 #pragma once
 
 #include "objs/curve/tuvo_curve.h"
@@ -13,7 +13,7 @@
 enum RouteType : int32_t { kManualPath, kPathfinding }; // the object's subkind
 
 enum PathfindingOption : int32_t {
-    fConnectionUpdate = 1, // this and the next two: plan anew when anything of the map changes
+    fConnectionUpdate = 1, // this and the next two: plan anew when any of the map's changes
     fObstacleUpdate = 2,
     fZoneUpdate = 4,
     fStitchPath = 8,
@@ -54,7 +54,7 @@ void RouteUpdateBounds(Route *route, Object *object);
 void RouteUpdate(Route *route);
 void RouteWriteLua(const Route *route, LuaText *text); // as "rot"
 
-bool RouteBuildPath(Route *route); // false without a map
+bool RouteBuildPath(Route *route); // also for ground that was built anew; false without a map
 float RouteGetLength(Route *route, bool force);
 uint32_t RouteGetPointCount(const Route *route);
 

@@ -46,8 +46,8 @@ enum class ObjectType : uint32_t {
 enum ObjectFlag : uint32_t {
     kObjectSticky = 0x1, // keeps its placement and bounds after the first update
     kObjectVisible = 0x2,
-    kObjectSelected = 0x4, // for tools, and to say what a navigation is built from
-    kObjectMirror = 0x8,
+    kObjectSelected = 0x4,       // for tools, and to say what a navigation is built from
+    kObjectMirror = 0x8,         // to set on what a negative scale turns inside out
     kObjectQuaternion = 0x20000, // the rotation is a quaternion, not Euler angles in degrees
     kObjectSpawned = 0x80000,    // made by a sequence at run time: not saved, not found by look-ups
     kObjectHeld = 0x400000,      // held by a sequence, which frees it: likewise, and nobody else may free it

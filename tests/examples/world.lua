@@ -17,7 +17,8 @@ go_to(100)
 check("the wood is behind", soon(function() return there("rocks") and not there("wood") end))
 
 go_to(0)
-dofile("../plant.lua")
+local plant = io.open("../plant.lua"):read("*a"):gsub("Asset.Save%b()", "") -- nothing is saved while it plays
+assert(loadstring(plant))()
 local function count() return road:GetObjectGroup("bushes").object_count end
 check("the bushes nearby are there", soon(function() return count() > 50 end))
 wait(10)
