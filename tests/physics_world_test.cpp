@@ -148,6 +148,19 @@ TEST_F(PhysicsTest, AKinematicBodyIsPushedAndABodyThatCeasesToMoveStays) {
     EXPECT_EQ(height(lift), stays);
 }
 
+TEST_F(PhysicsTest, WhatIsPutSomewhereIsThereAtOnceAndFlingsNobody) {
+    WorldSetContinuous(app_world, true);
+    Object *lift = add_box("lift", {0, 0, 99}, {5, 5, 1}, 1);
+    RigidBodySetKinematic(lift->physicobject->rigidbody, true);
+    Object *box = add_box("box", {0, 0, 101}, {1, 1, 1}, 1);
+    for (int i = 0; i < 60; ++i) step(1 / 60.0f);
+    EXPECT_NEAR(height(box), 101, 0.05f);
+
+    move(box, {0, 0, 50});
+    step(1 / 600.0f); // too short for a step of the World
+    EXPECT_EQ(height(box), 50);
+}
+
 TEST_F(PhysicsTest, RaysMeetWhatTheirLayersMeet) {
     for (int i = 0; i < 20; ++i) add_box("box", {float(i * 3), 0, 0}, {1, 1, 1}, 0);
     WorldRay all = WorldRaycast(app_world, {-5, 0, 0}, {100, 0, 0}, 1, 1, false);

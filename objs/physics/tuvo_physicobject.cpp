@@ -218,8 +218,9 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
     } else {
         object->setWorldTransform(to);
     }
-    // Between the two lies the velocity of a kinematic body.
-    object->setInterpolationWorldTransform(app_world && app_world->continuous ? from : to);
+    // Between the two lies the velocity of a kinematic body. Others would be shown at the former place.
+    bool is_pushed = !initial && PhysicObjectIsKinematic(physicobject) && WorldHasPhysicObject(physicobject);
+    object->setInterpolationWorldTransform(is_pushed && app_world->continuous ? from : to);
     WorldNoteChange(physicobject, !initial); // who is put somewhere to sleep there mustn't wake later
     physicobject->place = place;
     physicobject->has_moved = false;
