@@ -161,6 +161,29 @@ TEST_F(PhysicsTest, WhatIsPutSomewhereIsThereAtOnceAndFlingsNobody) {
     EXPECT_EQ(height(box), 50);
 }
 
+TEST_F(PhysicsTest, WhatNoLongerFallsStaysWhereItHasFallen) {
+    Object *table = add_box("table", {0, 0, 0}, {9, 9, 1}, 0);
+    static constexpr void (*changes[])(Object *) = {
+        [](Object *box) { RigidBodySetKinematic(box->physicobject->rigidbody, true); },
+        [](Object *box) { RigidBodySetMass(box->physicobject->rigidbody, 0, 0.4f); },
+        [](Object *box) { ObjectRemovePhysics(box); },
+    };
+    for (auto change : changes) {
+        Object *box = add_box("box", {0, 0, 5}, {1, 1, 1}, 1);
+        for (int i = 0; i < 100; ++i) step(0.02f);
+        change(box);
+        step(0.02f);
+        EXPECT_NEAR(height(box), 2, 0.05f);
+        EXPECT_EQ(box->transform.location.z, height(box));
+        ObjectAttach(box, table);
+        move(table, {0, 0, 3});
+        for (int i = 0; i < 2; ++i) step(0.02f);
+        EXPECT_NEAR(height(box), 5, 0.05f);
+        move(table, {0, 0, 0});
+        ObjectFree(box);
+    }
+}
+
 TEST_F(PhysicsTest, RaysMeetWhatTheirLayersMeet) {
     for (int i = 0; i < 20; ++i) add_box("box", {float(i * 3), 0, 0}, {1, 1, 1}, 0);
     WorldRay all = WorldRaycast(app_world, {-5, 0, 0}, {100, 0, 0}, 1, 1, false);

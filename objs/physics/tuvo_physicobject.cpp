@@ -300,6 +300,17 @@ void PhysicObjectFollow(PhysicObject *physicobject) {
                              false);
 }
 
+void PhysicObjectSettle(PhysicObject *physicobject) {
+    bool has_strayed = physicobject->has_moved || physicobject->has_strayed;
+    if (physicobject->owner != kOwnerObject || !physicobject->bullet_rigidbody || !has_strayed) return;
+    if (std::exchange(physicobject->has_moved, false))
+        physicobject->place = BulletToMat4(get_motion(*physicobject)->place, physicobject->scale);
+    physicobject->has_strayed = false;
+    ObjectSetModel(physicobject->object, physicobject->place);
+    ObjectFollowModel(physicobject->object);
+    ObjectUpdateBasis(physicobject->object);
+}
+
 bool PhysicObjectHasStrayed(const PhysicObject *physicobject) {
     return physicobject->has_strayed || physicobject->softbody;
 }

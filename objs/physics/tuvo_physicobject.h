@@ -113,6 +113,8 @@ void physicobject_reshape(PhysicObject *physicobject); // after a change among t
 // Places the body; with initial, it returns there when it is reset.
 void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, bool initial);
 void PhysicObjectResetTransform(PhysicObject *physicobject);
+// No force will move it any more: its object takes it from where it lies now, not from where it began.
+void PhysicObjectSettle(PhysicObject *physicobject);
 // Before a force acts on the body. Forces last until the World has made a step with them. What pushes in
 // every frame mustn't add up until then, so those of earlier frames give way.
 void physicobject_renew_forces(PhysicObject *physicobject);
