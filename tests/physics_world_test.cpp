@@ -166,6 +166,7 @@ TEST_F(PhysicsTest, WhatNoLongerFallsStaysWhereItHasFallen) {
     static constexpr void (*changes[])(Object *) = {
         [](Object *box) { RigidBodySetKinematic(box->physicobject->rigidbody, true); },
         [](Object *box) { RigidBodySetMass(box->physicobject->rigidbody, 0, 0.4f); },
+        [](Object *box) { WorldRemovePhysicObject(app_world, box->physicobject); },
         [](Object *box) { ObjectRemovePhysics(box); },
     };
     for (auto change : changes) {

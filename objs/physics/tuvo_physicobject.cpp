@@ -273,9 +273,10 @@ static void work(PhysicObject *physicobject) {
         remove_broken(rigidbody);
 }
 
-// What stands still goes where its owner goes.
+// What no force moves goes where its owner goes.
 static void follow_owner(PhysicObject *physicobject, const mat4 &place) {
-    if (place != physicobject->place && PhysicObjectIsStatic(physicobject))
+    if (place == physicobject->place) return;
+    if (PhysicObjectIsStatic(physicobject) || !WorldHasPhysicObject(physicobject))
         PhysicObjectSetTransform(physicobject, place, false);
 }
 
@@ -284,6 +285,7 @@ void PhysicObjectUpdate(PhysicObject *physicobject) {
     if (!physicobject->collision_object) return;
     if (physicobject->has_work) work(physicobject);
     if (physicobject->bullet_softbody) return;
+    if (!WorldHasPhysicObject(physicobject)) PhysicObjectSettle(physicobject);
     bool has_moved = std::exchange(physicobject->has_moved, false);
     physicobject->has_strayed |= has_moved;
     if (has_moved) {
