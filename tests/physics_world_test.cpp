@@ -283,6 +283,12 @@ TEST_F(PhysicsTest, MeshesMeetAndAStillOneStartsToMove) {
     ColliderUpdate(reduced);
     step(2);
     EXPECT_NEAR(height(hull), rests_at, 0.01f);
+
+    ObjectSetBasis(floor, mat4_scale(floor->transform.basis_matrix, -1, 1, 1));
+    PhysicObjectBuild(floor->physicobject);
+    WorldRay down = WorldSingleRaycast(app_world, {-9, -9, 9}, {-9, -9, -9}, 1, 1, true);
+    ASSERT_EQ(down.hit_count, 1) << "a mirrored floor from above";
+    EXPECT_GT(down.hits[0].normal.z, 0.9f);
     for (Object *object : {floor, table, hull, mesh}) ObjectFree(object);
     MeshFree(cube);
 }
