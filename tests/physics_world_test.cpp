@@ -161,6 +161,21 @@ TEST_F(PhysicsTest, WhatIsPutSomewhereIsThereAtOnceAndFlingsNobody) {
     EXPECT_EQ(height(box), 50);
 }
 
+TEST_F(PhysicsTest, WhatIsRemovedIsHeardOfOnce) {
+    for (auto [removed, heard] :
+         {std::pair("coin", "Contact coin Contact hero "), {"hero", "Contact coin "}}) {
+        Object *coin = add_box("coin", {0, 0, 0}, {1, 1, 1}, 0);
+        Object *hero = add_box("hero", {0, 0, 1.95f}, {1, 1, 1}, 1);
+        PhysicObjectSetMaterialCallback(hero->physicobject, true);
+        for (Object *object : {coin, hero}) listen_to(object, {kOnContact});
+        scripts[kOnContact] = std::string("scn:RemoveObject(scn:GetObject('") + removed + "'),false)";
+        app_run.stats.app_time += 0.1; // six steps, of four points each
+        WorldUpdate(app_world);
+        EXPECT_EQ(take_heard(), heard);
+        for (Object *object : {coin, hero}) ObjectFree(object);
+    }
+}
+
 TEST_F(PhysicsTest, WhatNoLongerFallsStaysWhereItHasFallen) {
     Object *table = add_box("table", {0, 0, 0}, {9, 9, 1}, 0);
     static constexpr void (*changes[])(Object *) = {
