@@ -161,6 +161,23 @@ TEST_F(PhysicsTest, WhatIsPutSomewhereIsThereAtOnceAndFlingsNobody) {
     EXPECT_EQ(height(box), 50);
 }
 
+TEST_F(PhysicsTest, ObjectsGoWhereTheirBodiesArePut) {
+    WorldSetGravity(app_world, {});
+    for (float mass : {0.0f, 1.0f}) {
+        Object *box = add_box("box", {0, 0, 0}, {1, 1, 1}, mass);
+        auto expect_at = [&](float x) {
+            for (int i = 0; i < 2; ++i) step(0.02f);
+            EXPECT_EQ(box->model_matrix.r3.x, x);
+            EXPECT_EQ(box->transform.location.x, x);
+        };
+        run("scn:GetObject('box').physicobject:SetTransform(Mat4:Translate(Mat4:Identity(),5,0,0),false)");
+        expect_at(5);
+        PhysicObjectResetTransform(box->physicobject);
+        expect_at(0);
+        ObjectFree(box);
+    }
+}
+
 TEST_F(PhysicsTest, WhatIsRemovedIsHeardOfOnce) {
     for (auto [removed, heard] :
          {std::pair("coin", "Contact coin Contact hero "), {"hero", "Contact coin "}}) {

@@ -228,13 +228,18 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
     PhysicObjectTell(physicobject, PhysicNews::kPlacing);
 }
 
+void PhysicObjectPut(PhysicObject *physicobject, const mat4 &place, bool initial) {
+    PhysicObjectSetTransform(physicobject, place, initial);
+    physicobject->has_moved = physicobject->collision_object && !physicobject->softbody;
+}
+
 static void clear_forces(PhysicObject *physicobject) {
     if (physicobject->softbody) SoftBodyClearForces(physicobject->softbody);
     if (physicobject->rigidbody) RigidBodyClearForces(physicobject->rigidbody);
 }
 
 void PhysicObjectResetTransform(PhysicObject *physicobject) {
-    PhysicObjectSetTransform(physicobject, mat4(physicobject->initial_transform), false);
+    PhysicObjectPut(physicobject, mat4(physicobject->initial_transform), false);
     clear_forces(physicobject);
     if (physicobject->softbody) SoftBodyClearVelocities(physicobject->softbody);
     if (physicobject->rigidbody) RigidBodyClearVelocities(physicobject->rigidbody);
@@ -273,11 +278,21 @@ static void work(PhysicObject *physicobject) {
         remove_broken(rigidbody);
 }
 
-// What no force moves goes where its owner goes.
-static void follow_owner(PhysicObject *physicobject, const mat4 &place) {
-    if (place == physicobject->place) return;
-    if (PhysicObjectIsStatic(physicobject) || !WorldHasPhysicObject(physicobject))
-        PhysicObjectSetTransform(physicobject, place, false);
+static bool is_free_of_forces(const PhysicObject &physicobject) {
+    return PhysicObjectIsStatic(&physicobject) || !WorldHasPhysicObject(&physicobject);
+}
+
+static void follow_owner(PhysicObject *physicobject) {
+    mat4 place = get_place(*physicobject);
+    if (place != physicobject->place) PhysicObjectSetTransform(physicobject, place, false);
+}
+
+// False when nothing but its owner has moved it.
+static bool take_motion(PhysicObject *physicobject) {
+    if (!std::exchange(physicobject->has_moved, false)) return false;
+    if (physicobject->bullet_rigidbody)
+        physicobject->place = BulletToMat4(get_motion(*physicobject)->place, physicobject->scale);
+    return true;
 }
 
 void PhysicObjectUpdate(PhysicObject *physicobject) {
@@ -285,14 +300,11 @@ void PhysicObjectUpdate(PhysicObject *physicobject) {
     if (!physicobject->collision_object) return;
     if (physicobject->has_work) work(physicobject);
     if (physicobject->bullet_softbody) return;
-    if (!WorldHasPhysicObject(physicobject)) PhysicObjectSettle(physicobject);
-    bool has_moved = std::exchange(physicobject->has_moved, false);
+    bool is_owners = is_free_of_forces(*physicobject);
+    if (is_owners) PhysicObjectSettle(physicobject);
+    bool has_moved = take_motion(physicobject);
     physicobject->has_strayed |= has_moved;
-    if (has_moved) {
-        physicobject->place = BulletToMat4(get_motion(*physicobject)->place, physicobject->scale);
-    } else if (!physicobject->has_strayed) {
-        follow_owner(physicobject, get_place(*physicobject));
-    }
+    if (is_owners && !physicobject->has_strayed) follow_owner(physicobject);
     physic_owners[physicobject->owner].set_place(physicobject, has_moved);
 }
 
@@ -303,10 +315,8 @@ void PhysicObjectFollow(PhysicObject *physicobject) {
 }
 
 void PhysicObjectSettle(PhysicObject *physicobject) {
-    bool has_strayed = physicobject->has_moved || physicobject->has_strayed;
-    if (physicobject->owner != kOwnerObject || !physicobject->bullet_rigidbody || !has_strayed) return;
-    if (std::exchange(physicobject->has_moved, false))
-        physicobject->place = BulletToMat4(get_motion(*physicobject)->place, physicobject->scale);
+    if (physicobject->owner != kOwnerObject || physicobject->softbody) return;
+    if (!take_motion(physicobject) && !physicobject->has_strayed) return;
     physicobject->has_strayed = false;
     ObjectSetModel(physicobject->object, physicobject->place);
     ObjectFollowModel(physicobject->object);

@@ -112,6 +112,8 @@ void physicobject_reshape(PhysicObject *physicobject); // after a change among t
 
 // Places the body; with initial, it returns there when it is reset.
 void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, bool initial);
+// Likewise, and its owner goes along.
+void PhysicObjectPut(PhysicObject *physicobject, const mat4 &place, bool initial);
 void PhysicObjectResetTransform(PhysicObject *physicobject);
 // No force will move it any more: its object takes it from where it lies now, not from where it began.
 void PhysicObjectSettle(PhysicObject *physicobject);
