@@ -110,9 +110,9 @@ void PhysicObjectBuild(PhysicObject *physicobject);
 void PhysicObjectUpdateDynamicColliders(PhysicObject *physicobject); // after its owner's bounds
 void physicobject_reshape(PhysicObject *physicobject); // after a change among the colliders' shapes
 
-// Places the body; with initial, it returns there when it is reset.
+// For its owner, which has that place already. With initial, the body returns there when it is reset.
 void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, bool initial);
-// Likewise, and its owner goes along.
+// Places the body, and its owner goes along. With initial, it returns there when it is reset.
 void PhysicObjectPut(PhysicObject *physicobject, const mat4 &place, bool initial);
 void PhysicObjectResetTransform(PhysicObject *physicobject);
 // No force will move it any more: its object takes it from where it lies now, not from where it began.
