@@ -148,6 +148,75 @@ TEST_F(PhysicsTest, AKinematicBodyIsPushedAndABodyThatCeasesToMoveStays) {
     EXPECT_EQ(height(lift), stays);
 }
 
+TEST_F(PhysicsTest, WhatIsPutSomewhereIsThereAtOnceAndFlingsNobody) {
+    WorldSetContinuous(app_world, true);
+    Object *lift = add_box("lift", {0, 0, 99}, {5, 5, 1}, 1);
+    RigidBodySetKinematic(lift->physicobject->rigidbody, true);
+    Object *box = add_box("box", {0, 0, 101}, {1, 1, 1}, 1);
+    for (int i = 0; i < 60; ++i) step(1 / 60.0f);
+    EXPECT_NEAR(height(box), 101, 0.05f);
+
+    move(box, {0, 0, 50});
+    step(1 / 600.0f); // too short for a step of the World
+    EXPECT_EQ(height(box), 50);
+}
+
+TEST_F(PhysicsTest, ObjectsGoWhereTheirBodiesArePut) {
+    WorldSetGravity(app_world, {});
+    for (float mass : {0.0f, 1.0f}) {
+        Object *box = add_box("box", {0, 0, 0}, {1, 1, 1}, mass);
+        auto expect_at = [&](float x) {
+            for (int i = 0; i < 2; ++i) step(0.02f);
+            EXPECT_EQ(box->model_matrix.r3.x, x);
+            EXPECT_EQ(box->transform.location.x, x);
+        };
+        run("scn:GetObject('box').physicobject:SetTransform(Mat4:Translate(Mat4:Identity(),5,0,0),false)");
+        expect_at(5);
+        PhysicObjectResetTransform(box->physicobject);
+        expect_at(0);
+        ObjectFree(box);
+    }
+}
+
+TEST_F(PhysicsTest, WhatIsRemovedIsHeardOfOnce) {
+    for (auto [removed, heard] :
+         {std::pair("coin", "Contact coin Contact hero "), {"hero", "Contact coin "}}) {
+        Object *coin = add_box("coin", {0, 0, 0}, {1, 1, 1}, 0);
+        Object *hero = add_box("hero", {0, 0, 1.95f}, {1, 1, 1}, 1);
+        PhysicObjectSetMaterialCallback(hero->physicobject, true);
+        for (Object *object : {coin, hero}) listen_to(object, {kOnContact});
+        scripts[kOnContact] = std::string("scn:RemoveObject(scn:GetObject('") + removed + "'),false)";
+        app_run.stats.app_time += 0.1; // six steps, of four points each
+        WorldUpdate(app_world);
+        EXPECT_EQ(take_heard(), heard);
+        for (Object *object : {coin, hero}) ObjectFree(object);
+    }
+}
+
+TEST_F(PhysicsTest, WhatNoLongerFallsStaysWhereItHasFallen) {
+    Object *table = add_box("table", {0, 0, 0}, {9, 9, 1}, 0);
+    static constexpr void (*changes[])(Object *) = {
+        [](Object *box) { RigidBodySetKinematic(box->physicobject->rigidbody, true); },
+        [](Object *box) { RigidBodySetMass(box->physicobject->rigidbody, 0, 0.4f); },
+        [](Object *box) { WorldRemovePhysicObject(app_world, box->physicobject); },
+        [](Object *box) { ObjectRemovePhysics(box); },
+    };
+    for (auto change : changes) {
+        Object *box = add_box("box", {0, 0, 5}, {1, 1, 1}, 1);
+        for (int i = 0; i < 100; ++i) step(0.02f);
+        change(box);
+        step(0.02f);
+        EXPECT_NEAR(height(box), 2, 0.05f);
+        EXPECT_EQ(box->transform.location.z, height(box));
+        ObjectAttach(box, table);
+        move(table, {0, 0, 3});
+        for (int i = 0; i < 2; ++i) step(0.02f);
+        EXPECT_NEAR(height(box), 5, 0.05f);
+        move(table, {0, 0, 0});
+        ObjectFree(box);
+    }
+}
+
 TEST_F(PhysicsTest, RaysMeetWhatTheirLayersMeet) {
     for (int i = 0; i < 20; ++i) add_box("box", {float(i * 3), 0, 0}, {1, 1, 1}, 0);
     WorldRay all = WorldRaycast(app_world, {-5, 0, 0}, {100, 0, 0}, 1, 1, false);
@@ -246,6 +315,12 @@ TEST_F(PhysicsTest, MeshesMeetAndAStillOneStartsToMove) {
     ColliderUpdate(reduced);
     step(2);
     EXPECT_NEAR(height(hull), rests_at, 0.01f);
+
+    ObjectSetBasis(floor, mat4_scale(floor->transform.basis_matrix, -1, 1, 1));
+    PhysicObjectBuild(floor->physicobject);
+    WorldRay down = WorldSingleRaycast(app_world, {-9, -9, 9}, {-9, -9, -9}, 1, 1, true);
+    ASSERT_EQ(down.hit_count, 1) << "a mirrored floor from above";
+    EXPECT_GT(down.hits[0].normal.z, 0.9f);
     for (Object *object : {floor, table, hull, mesh}) ObjectFree(object);
     MeshFree(cube);
 }

@@ -44,7 +44,7 @@ static const ScriptMember kPhysicObject[] = {
     method("AddRigidBody", PhysicObjectAddRigidBody),
     method("AddSoftBody", PhysicObjectAddSoftBody),
     method("Build", PhysicObjectBuild),
-    method("SetTransform", PhysicObjectSetTransform),
+    method("SetTransform", PhysicObjectPut),
     method("ResetTransform", PhysicObjectResetTransform),
     method("GetActivationState", PhysicObjectGetActivationState),
     method("IsStatic", PhysicObjectIsStatic),

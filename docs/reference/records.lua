@@ -25,6 +25,8 @@ see(Cubemap.New("sky", 0)) see(AudioFilter.New("dull", 0)) see(Pose.New())
 
 -- What stands in scenes
 local scene = see(Scene.New("level"))
+local solid = scene:AddEmpty("solid"):AddPhysics() -- without a size; regions and energy fields begin with one
+for _, kind in kinds(Collider.CollisionBounds) do see(solid:AddCollider("shape", kind)) end
 for name, kind in pairs{Empty = false, Camera = 0, StaticMesh = false, DynamicMesh = false, SkeletalMesh = false,
                         Occluder = false, Text = false, Route = false, SoundSource = 0, ParticleSystem = 0,
                         EnergyField = 0, Probe = 0, LightSource = LightSource.LightType.kLamp} do
@@ -55,7 +57,6 @@ see(arm:GetBoneAt(0))
 local world = see(App:AddPhysics())
 see(world:AddCollisionLayer("solid", 1)) see(world:AddRaycast())
 local body = see(thing:AddPhysics())
-for _, kind in kinds(Collider.CollisionBounds) do see(body:AddCollider("shape", kind)) end
 local rigid = see(body:AddRigidBody())
 for _, kind in kinds(RigidConstraint.RigidConstraintType) do see(rigid:AddConstraint("joint", kind)) end
 local soft = see(scene:AddDynamicMesh("cloth").object:AddPhysics():AddSoftBody())

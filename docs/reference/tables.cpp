@@ -240,7 +240,7 @@ static std::string comment_of_functions(const ScriptMember &row) {
 
 static Member read_member(const Class &owner, const ScriptMember &row) {
     std::string reader = SymbolAt(reinterpret_cast<void *>(row.read)).name;
-    std::string writer = SymbolAt(reinterpret_cast<void *>(row.write)).name;
+    std::string writer = SymbolAt(reinterpret_cast<void *>(row.store ? row.store : row.write)).name;
     std::vector<std::string> parts = SymbolTemplateArguments(reader);
     Member member = {&row, {}, row.access == kReadWrite, SymbolPath(writer).starts_with("flags"), ""};
     SourceField field = SourceFindField(owner.record, row.name);

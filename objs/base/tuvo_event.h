@@ -71,7 +71,7 @@ enum EventType : int32_t {
     kOnOverlay,
     // Object: in every step, for each body whose box overlaps that of its own.
     kOnOverlap,
-    // Object: the same, once the two have pushed each other.
+    // Object: the same, after their contacts were looked for, even if there are none.
     kOnCollide,
     // Object: its body touches another one, if it has material_callback. ParticleEmitter: a particle meets a
     // body.

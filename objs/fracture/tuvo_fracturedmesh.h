@@ -21,7 +21,7 @@ struct CoreMaterial {
 
 // For the next building of the shards.
 struct FracturedMeshConfig {
-    uint32_t core_object = 0;                // what the shards are glued to besides, 0 for nothing
+    uint32_t core_object = 0; // what the shards are glued to besides, a body with a mass; 0 for nothing
     std::vector<CoreMaterial> corematerials; // 255 at most
     float shell_mass = 1;                    // the higher, the lighter they are
     float shard_margin = 0.04f;

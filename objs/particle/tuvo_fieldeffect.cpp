@@ -139,7 +139,7 @@ static void act_on_body(const EnergyField &field, Object *object) {
         if (type == kDrag) velocity = VecNormalizeFast(velocity); // the same force at any speed
         return push_body(*body, get_push(field, axis, offset, velocity));
     }
-    PhysicObjectSetTransform(body, mat4_set_loc(object->model_matrix, place), false);
+    PhysicObjectPut(body, mat4_set_loc(object->model_matrix, place), false);
 }
 
 static void carry_particles(const EnergyField &field, const mat4 &frame, const Particles &particles) {

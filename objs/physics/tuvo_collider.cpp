@@ -134,7 +134,8 @@ static bool is_whole(std::span<const uint32_t> triangle, std::span<const vec3> p
     return triangle[0] != triangle[1] && triangle[1] != triangle[2] && triangle[2] != triangle[0];
 }
 
-static ColliderMesh *copy_mesh(Collider *collider, Geometry *geometry) {
+// Mirrored ones go around their corners the other way, or rays would take the outside for the inside.
+static ColliderMesh *copy_mesh(Collider *collider, Geometry *geometry, bool is_mirrored) {
     const TriangleMeshData *data = GeometryBuildTriangleMesh(geometry);
     if (!data) return nullptr;
     std::span<const vec3> points = get_points(collider, geometry);
@@ -146,6 +147,7 @@ static ColliderMesh *copy_mesh(Collider *collider, Geometry *geometry) {
         std::span<const uint32_t> triangle = triangles.subspan(i, 3);
         if (!is_whole(triangle, points)) continue;
         mesh->triangles.insert(mesh->triangles.end(), triangle.begin(), triangle.end());
+        if (is_mirrored) std::swap(mesh->triangles.back(), mesh->triangles.end()[-2]);
         mesh->primitives.push_back(i / 3 < primitives.size() ? primitives[i / 3] : 0);
     }
     if (mesh->triangles.empty()) {
@@ -249,7 +251,7 @@ static void make_shape(Collider *collider, bool follows_bounds) {
     btVector3 stretch = BulletVector(scale * mat4_get_scl(collider->local_matrix));
     if (collider->data.type == kConvexHull)
         return replace_shape(collider, make_hull(collider, geometry, stretch), nullptr);
-    ColliderMesh *mesh = copy_mesh(collider, geometry);
+    ColliderMesh *mesh = copy_mesh(collider, geometry, stretch.x() < 0);
     replace_shape(collider, mesh ? make_trianglemesh(*collider, mesh, stretch) : nullptr, mesh);
     ColliderSetTraversalMode(collider);
 }

@@ -11,8 +11,8 @@ struct ColliderMesh;
 
 enum CollisionBounds : int32_t { kBox, kSphere, kCylinder, kCone, kCapsule, kTriangleMesh, kConvexHull };
 
-// Sizes and heights are halves; long shapes lie along Z. Colliders have one margin for all kinds, so they
-// leave those of the kinds alone.
+// Sizes and heights are halves, a capsule's with its caps; long shapes lie along Z. Colliders have one margin
+// for all kinds, which lies around cylinders and cones, and leave those of the kinds alone.
 struct BoxCollider {
     vec3 size, margin;
 };

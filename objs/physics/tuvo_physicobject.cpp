@@ -218,13 +218,19 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
     } else {
         object->setWorldTransform(to);
     }
-    // Between the two lies the velocity of a kinematic body.
-    object->setInterpolationWorldTransform(app_world && app_world->continuous ? from : to);
+    // Between the two lies the velocity of a kinematic body. Others would be shown at the former place.
+    bool is_pushed = !initial && PhysicObjectIsKinematic(physicobject) && WorldHasPhysicObject(physicobject);
+    object->setInterpolationWorldTransform(is_pushed && app_world->continuous ? from : to);
     WorldNoteChange(physicobject, !initial); // who is put somewhere to sleep there mustn't wake later
     physicobject->place = place;
     physicobject->has_moved = false;
     if (physicobject->has_one_moved) *physicobject->has_one_moved = true;
     PhysicObjectTell(physicobject, PhysicNews::kPlacing);
+}
+
+void PhysicObjectPut(PhysicObject *physicobject, const mat4 &place, bool initial) {
+    PhysicObjectSetTransform(physicobject, place, initial);
+    physicobject->has_moved = physicobject->collision_object && !physicobject->softbody;
 }
 
 static void clear_forces(PhysicObject *physicobject) {
@@ -233,7 +239,7 @@ static void clear_forces(PhysicObject *physicobject) {
 }
 
 void PhysicObjectResetTransform(PhysicObject *physicobject) {
-    PhysicObjectSetTransform(physicobject, mat4(physicobject->initial_transform), false);
+    PhysicObjectPut(physicobject, mat4(physicobject->initial_transform), false);
     clear_forces(physicobject);
     if (physicobject->softbody) SoftBodyClearVelocities(physicobject->softbody);
     if (physicobject->rigidbody) RigidBodyClearVelocities(physicobject->rigidbody);
@@ -272,10 +278,21 @@ static void work(PhysicObject *physicobject) {
         remove_broken(rigidbody);
 }
 
-// What stands still goes where its owner goes.
-static void follow_owner(PhysicObject *physicobject, const mat4 &place) {
-    if (place != physicobject->place && PhysicObjectIsStatic(physicobject))
-        PhysicObjectSetTransform(physicobject, place, false);
+static bool is_free_of_forces(const PhysicObject &physicobject) {
+    return PhysicObjectIsStatic(&physicobject) || !WorldHasPhysicObject(&physicobject);
+}
+
+static void follow_owner(PhysicObject *physicobject) {
+    mat4 place = get_place(*physicobject);
+    if (place != physicobject->place) PhysicObjectSetTransform(physicobject, place, false);
+}
+
+// False when nothing but its owner has moved it.
+static bool take_motion(PhysicObject *physicobject) {
+    if (!std::exchange(physicobject->has_moved, false)) return false;
+    if (physicobject->bullet_rigidbody)
+        physicobject->place = BulletToMat4(get_motion(*physicobject)->place, physicobject->scale);
+    return true;
 }
 
 void PhysicObjectUpdate(PhysicObject *physicobject) {
@@ -283,13 +300,11 @@ void PhysicObjectUpdate(PhysicObject *physicobject) {
     if (!physicobject->collision_object) return;
     if (physicobject->has_work) work(physicobject);
     if (physicobject->bullet_softbody) return;
-    bool has_moved = std::exchange(physicobject->has_moved, false);
+    bool is_owners = is_free_of_forces(*physicobject);
+    if (is_owners) PhysicObjectSettle(physicobject);
+    bool has_moved = take_motion(physicobject);
     physicobject->has_strayed |= has_moved;
-    if (has_moved) {
-        physicobject->place = BulletToMat4(get_motion(*physicobject)->place, physicobject->scale);
-    } else if (!physicobject->has_strayed) {
-        follow_owner(physicobject, get_place(*physicobject));
-    }
+    if (is_owners && !physicobject->has_strayed) follow_owner(physicobject);
     physic_owners[physicobject->owner].set_place(physicobject, has_moved);
 }
 
@@ -297,6 +312,15 @@ void PhysicObjectFollow(PhysicObject *physicobject) {
     if (PhysicObjectIsKinematic(physicobject)) return; // it is pushed in every update
     PhysicObjectSetTransform(physicobject, physic_owners[physicobject->owner].get_basis(*physicobject),
                              false);
+}
+
+void PhysicObjectSettle(PhysicObject *physicobject) {
+    if (physicobject->owner != kOwnerObject || physicobject->softbody) return;
+    if (!take_motion(physicobject) && !physicobject->has_strayed) return;
+    physicobject->has_strayed = false;
+    ObjectSetModel(physicobject->object, physicobject->place);
+    ObjectFollowModel(physicobject->object);
+    ObjectUpdateBasis(physicobject->object);
 }
 
 bool PhysicObjectHasStrayed(const PhysicObject *physicobject) {

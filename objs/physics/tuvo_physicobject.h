@@ -110,9 +110,13 @@ void PhysicObjectBuild(PhysicObject *physicobject);
 void PhysicObjectUpdateDynamicColliders(PhysicObject *physicobject); // after its owner's bounds
 void physicobject_reshape(PhysicObject *physicobject); // after a change among the colliders' shapes
 
-// Places the body; with initial, it returns there when it is reset.
+// For its owner, which has that place already. With initial, the body returns there when it is reset.
 void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, bool initial);
+// Places the body, and its owner goes along. With initial, it returns there when it is reset.
+void PhysicObjectPut(PhysicObject *physicobject, const mat4 &place, bool initial);
 void PhysicObjectResetTransform(PhysicObject *physicobject);
+// No force will move it any more: its object takes it from where it lies now, not from where it began.
+void PhysicObjectSettle(PhysicObject *physicobject);
 // Before a force acts on the body. Forces last until the World has made a step with them. What pushes in
 // every frame mustn't add up until then, so those of earlier frames give way.
 void physicobject_renew_forces(PhysicObject *physicobject);

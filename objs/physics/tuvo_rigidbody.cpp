@@ -94,7 +94,11 @@ template <class Change> static void change_mass(RigidBody *rigidbody, Change cha
         for (Collider *collider : physicobject->colliders)
             ColliderBuild(collider); // meshes need another shape
         set_mass(*rigidbody, body);
-        if (!moved) RigidBodyWake(rigidbody); // Bullet puts what stands still to sleep
+        if (moved) {
+            PhysicObjectSettle(physicobject);
+        } else {
+            RigidBodyWake(rigidbody); // Bullet puts what stands still to sleep
+        }
     } else {
         set_mass(*rigidbody, body);
         if (moved) WorldNoteChange(physicobject, true);

@@ -22,7 +22,8 @@ struct RigidConstraint : Named {
     PhysicUser second;               // the other one; null for the world
 
     // Where it takes hold of each body, in the body's own space; of the world in the world's, where 0, 0, 0
-    // stands for the place of pivot A. Rotations are Euler angles in degrees.
+    // stands for the place of pivot A. Rotations are Euler angles in degrees, the other way round than those
+    // of objects.
     vec3 pivotA, rotationA, pivotB, rotationB;
 
     float draw_size = 0.3f;

@@ -10,6 +10,9 @@
 #include "objs/physics/tuvo_softbody.h"
 #include "objs/physics/tuvo_world.h"
 
+#include <algorithm>
+#include <span>
+
 static PhysicObject *get_physicobject(const btCollisionObject *object) {
     return static_cast<PhysicObject *>(object->getUserPointer());
 }
@@ -222,11 +225,33 @@ void WorldListen(btCollisionDispatcher *dispatcher, WorldMeetings *meetings) {
     gContactAddedCallback = touch;
 }
 
+static bool is_removed(const PhysicObject *physicobject) {
+    return physicobject && physicobject->object->flags & kObjectRemoved;
+}
+
+// What a script has removed stays in the World until the scene's next update, for several steps when frames
+// are long. It hears nothing more, and the others hear of it once: so coins count once, and shots that end
+// themselves still hit.
+static bool is_over(std::span<const WorldMeeting> told, const WorldMeeting &meeting, int side) {
+    PhysicObject *a = meeting.contact.physicobject0, *b = meeting.contact.physicobject1;
+    if (is_removed(side ? b : a)) return true;
+    return is_removed(side ? a : b) && std::ranges::any_of(told, [&](const WorldMeeting &earlier) {
+               return earlier.event == meeting.event && !earlier.is_strike &&
+                      earlier.contact.physicobject0 == a && earlier.contact.physicobject1 == b;
+           });
+}
+
 void WorldTellMeetings(WorldMeetings *meetings) {
     if (meetings->noted.empty() || meetings->is_telling) return;
     RefHold hold;
     Holding telling(&meetings->is_telling, true);
-    for (const WorldMeeting &meeting : std::exchange(meetings->noted, {})) {
+    std::vector<WorldMeeting> noted = std::exchange(meetings->noted, {});
+    std::erase_if(noted, [](const WorldMeeting &meeting) {
+        const WorldContact &contact = meeting.contact;
+        return !meeting.is_strike && (is_removed(contact.physicobject0) || is_removed(contact.physicobject1));
+    });
+    for (size_t i = 0; i < noted.size(); ++i) {
+        const WorldMeeting &meeting = noted[i];
         for (int side : {0, 1}) {
             if (!meetings->is_telling) return; // the World has ended
             PhysicObject *a = meeting.contact.physicobject0, *b = meeting.contact.physicobject1;
@@ -236,6 +261,7 @@ void WorldTellMeetings(WorldMeetings *meetings) {
                 physic_owners[(side ? b : a)->owner].hear_strike(side ? b : a);
                 continue;
             }
+            if (is_over({noted.data(), i}, meeting, side)) continue;
             Object *object = (side ? b : a)->object;
             Holding contact(&app_event.contact, meeting.contact);
             EventRaise(&object->handler, meeting.event, kThisObject,

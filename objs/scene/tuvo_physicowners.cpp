@@ -73,6 +73,7 @@ template <class Owner> static bool remove_physics(Owner *owner) {
     const WorldContact &told = app_event.contact;
     if (!physicobject || told.physicobject0 == physicobject || told.physicobject1 == physicobject)
         return false;
+    PhysicObjectSettle(physicobject);
     owner->physicobject = nullptr;
     PhysicObjectFree(physicobject);
     return true;
