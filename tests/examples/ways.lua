@@ -1,20 +1,18 @@
 local walker = App:GetScene("yard"):GetObject("walker")
 local highest = -5
-local function walks_until(arrives)
-    for _ = 1, 400 do
+local function walk_until(what, arrives)
+    wait_for(what, function()
         local place = walker.model_matrix.r3
-        if arrives(place) then return true end
         highest = math.max(highest, place.y)
-        wait(1)
-    end
+        return arrives(place)
+    end)
 end
 
-check("the walker comes past a lamp", walks_until(function(place) return place.x > -2.5 end))
-local lamp = color(0.385, 0.42)
-check("which burns then", lamp.x > 250 and lamp.y > 200)
-check("it comes in", walks_until(function(place) return place.x > -0.1 end))
-lamp = color(0.385, 0.42)
-check("the lamp is out", lamp.y < 150)
+walk_until("the walker comes past a lamp", function(place) return place.x > -2.5 end)
+local function get_lamp() return color(0.385, 0.42) end
+wait_for("which burns then", function() return get_lamp().x > 250 and get_lamp().y > 200 end)
+walk_until("it comes in", function(place) return place.x > -0.1 end)
+wait_for("the lamp is out", function() return get_lamp().y < 150 end)
 click(0.7, 0.4)
-check("it goes where the mouse points", walks_until(function(place) return place.x > 4 end))
+walk_until("it goes where the mouse points", function(place) return place.x > 4 end)
 check("it goes around the wall", highest > 3)
