@@ -63,7 +63,9 @@ bool AppAddScene(Scene *scene) {
 
 bool AppLoadScene(const char *name, bool asynchronous) {
     lib_tell_missing(name, AssetType::kScene, "App:LoadScene");
-    return load(find_asset(name), asynchronous);
+    bool is_loaded = load(find_asset(name), asynchronous);
+    if (!is_loaded) lib_tell_unmade(name, AssetType::kScene, "App:LoadScene");
+    return is_loaded;
 }
 
 bool AppLoadSceneAdditive(const char *name, Scene *target, bool asynchronous) {

@@ -119,7 +119,8 @@ void lib_end_loading(Asset *asset, bool completed); // what its file has built i
 void lib_note_missing(const char *text, AssetType type); // when saved text has asked for it
 // What scripts ask for by a name that isn't there. The asker is the function, if it isn't the kind's own.
 void lib_tell_missing(const char *text, AssetType type, const std::string &asker = "");
-void lib_tell_unmade(const char *text, AssetType type); // what is there, but its file makes nothing
+// What is there, but its file makes nothing.
+void lib_tell_unmade(const char *text, AssetType type, const std::string &asker = "");
 
 // By name or uid, from its file when it isn't in memory. Null, with a line in the log, when there is none.
 template <class Record> Record *lib_get_record(const char *key) {
