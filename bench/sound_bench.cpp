@@ -3,6 +3,7 @@
 #include "objs/base/tuvo_log.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/math/tuvo_scalar.h"
+#include "objs/object/tuvo_scene.h"
 #include "objs/sound/tuvo_audiopreset.h"
 #include "objs/sound/tuvo_soundbuffer.h"
 #include "objs/sound/tuvo_sounddecoder.h"
@@ -32,6 +33,8 @@ struct Crowd {
     explicit Crowd(int count) : objects(size_t(count)) {
         SoundBuffer *buffer = make_buffer(1);
         for (size_t i = 0; i < objects.size(); ++i) {
+            objects[i].scene = &level;
+            objects[i].flags = kObjectVisible;
             objects[i].model_matrix.r3 = {float(i * 7919 % 1009), float(i * 104729 % 997), 0, 1};
             sources.push_back(SoundSourceNew(&objects[i], kPositional));
             SoundSourceSetLoop(sources[i], true);
@@ -44,6 +47,7 @@ struct Crowd {
         for (SoundSource *source : sources) SoundSourceFree(source);
     }
 
+    Scene level;
     std::deque<Object> objects;
     std::vector<SoundSource *> sources;
 };
