@@ -17,9 +17,10 @@ inline void StartDisplay(const std::string &size = "1920x1080") {
     if (pipe(answer) != 0) abort();
     pid_t parent = getpid();
     if (fork() == 0) {
-        prctl(PR_SET_PDEATHSIG, SIGTERM);
+        prctl(PR_SET_PDEATHSIG, SIGKILL); // now and then it sleeps over a SIGTERM
         if (getppid() != parent) _exit(0);
         std::string descriptor = std::to_string(answer[1]);
+        freopen("/dev/null", "w", stdout); // or whoever reads what tests print would wait for the server, too
         freopen("/dev/null", "w", stderr);
         execlp("Xvfb", "Xvfb", "-displayfd", descriptor.c_str(), "-screen", "0", (size + "x24").c_str(),
                "-noreset", "-nolisten", "tcp", nullptr);
