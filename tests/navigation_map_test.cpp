@@ -79,10 +79,10 @@ TEST_F(NavigationTest, NoGroundIsLeftOut) {
 TEST_F(NavigationTest, SaysWhyAMapStaysUnbuilt) {
     run("nav:Build() map=add_map('Walk') map:Build()");
     EXPECT_THAT(log(), testing::HasSubstr("Map \"Walk\" stays unbuilt: there is no ground"));
-    for (const char *setting :
-         {"nav.cell_size=0", "nav.cell_size=0.2 nav.cell_height=-1", "nav.cell_height=0/0",
-          "nav.cell_height=0.1 map.tile_size=0", "map.tile_size=20 map.walkable_radius=1/0",
-          "map.walkable_radius=-9", "map.walkable_radius=0.2 nav.cell_size=1e-9"}) {
+    for (const char *setting : {"nav.cell_size=0", "nav.cell_size=0.2 nav.cell_height=-1",
+                                "nav.cell_height=0/0", "nav.cell_height=0.1 map.tile_size=0",
+                                "map.tile_size=1", "map.tile_size=20 map.walkable_radius=1/0",
+                                "map.walkable_radius=-9", "map.walkable_radius=0.2 nav.cell_size=1e-9"}) {
         run(std::string("ground(0,0,0,20,20) nav:Build() ") + setting + " map:Build()");
         EXPECT_EQ(run("result=map:IsBuilt()"), "false") << setting;
     }

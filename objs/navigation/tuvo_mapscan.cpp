@@ -21,8 +21,9 @@ const char *map_check_params(const TileParams &params) {
     auto is_count = [](float count) { return count >= 0 && std::isfinite(count); };
     if (!is_size(params.cell_size) || !is_size(params.cell_height))
         return "its cell_size and cell_height must be above 0; they come from the Navigation";
-    if (params.width < 1 || params.width > UINT8_MAX || params.height != params.width)
-        return "its tile_size must be 1 to 255 cells";
+    // Detour can't walk around a tile of a single cell.
+    if (params.width < 2 || params.width > UINT8_MAX || params.height != params.width)
+        return "its tile_size must be 2 to 255 cells";
     if (!is_count(params.walkable_height) || !is_count(params.walkable_radius) ||
         !is_count(params.walkable_climb))
         return "its walkable_height, walkable_radius and walkable_ledge_height must not be negative";
