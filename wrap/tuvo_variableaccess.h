@@ -47,9 +47,7 @@ template <class Owner> struct VariableAccess : Listed<&Owner::variables> {
         if constexpr (requires { owner->shader; }) {
             if (owner->shader && !owner->shader->program) return nullptr; // the log has told why
         }
-        std::vector<std::string_view> names;
-        for (const Variable *other : owner->variables) names.push_back(other->name);
-        variable_tell_unset(variable, key, type, names);
+        variable_tell_unset(std::span<Variable *const>(owner->variables), variable, key, type);
         return nullptr;
     }
 

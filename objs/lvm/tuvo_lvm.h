@@ -25,8 +25,10 @@ struct _Lvm {
         std::string message, who;
     } failure;                   // the latest error that nobody caught in its own run
     std::set<std::string> slips; // that the log has told of
-    uint32_t last_gc_time = 0;   // when the latest collection began
-    uint8_t gc_cycles = 0;       // that it still has to finish
+    // Variables that scripts have set where there are none. Some do so in every frame, on all materials.
+    std::set<std::string, std::less<>> unset;
+    uint32_t last_gc_time = 0; // when the latest collection began
+    uint8_t gc_cycles = 0;     // that it still has to finish
 };
 
 extern _Lvm *lvm; // null before LvmInit and after LvmExit

@@ -4,6 +4,7 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/bind/tuvo_fault.h"
 #include "objs/bind/tuvo_refuse.h"
+#include "objs/lvm/tuvo_lvm.h"
 
 #include <cstdlib>
 #include <cstring>
@@ -50,12 +51,15 @@ static const char *get_type_name(VariableType type) {
     return nullptr;
 }
 
-void variable_tell_unset(const Variable *variable, const char *key, VariableType type,
-                         const std::vector<std::string_view> &names) {
-    if (!key || !fault_state) return;
+void variable_tell_unset(std::span<Variable *const> variables, const Variable *variable, const char *key,
+                         VariableType type) {
+    if (!key || !fault_state || (!variable && lvm->unset.contains(key))) return;
     std::string setter = std::string("SetVariable") + get_type_name(type);
     std::string quoted = '"' + std::string(key) + '"', slip;
     if (!variable) {
+        lvm->unset.insert(key);
+        std::vector<std::string_view> names;
+        for (const Variable *other : variables) names.push_back(other->name);
         if (utils_find_meant(key, names).empty()) return;
         slip = setter + " finds no " + quoted + utils_ask_for_meant(key, names);
     } else if (const char *own = get_type_name(variable->type)) {

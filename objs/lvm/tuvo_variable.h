@@ -6,6 +6,8 @@
 #include "objs/base/tuvo_luatext.h"
 #include "objs/math/tuvo_types.h"
 
+#include <span>
+
 enum class VariableType : int32_t {
     kBool = 'b',
     kInt = 'i',
@@ -57,8 +59,8 @@ bool VariableSetString(Variable *variable, const char *text); // false when ther
 
 // Says in the log why SetVariableFloat and the like have set nothing: the variable is of another type, or one
 // is called almost like that. Otherwise scripts may mean all that have it.
-void variable_tell_unset(const Variable *variable, const char *key, VariableType type,
-                         const std::vector<std::string_view> &names);
+void variable_tell_unset(std::span<Variable *const> variables, const Variable *variable, const char *key,
+                         VariableType type);
 
 // Takes over the identity and the editing hints, not the value.
 void VariableCopySettings(Variable *variable, const Variable &from);
