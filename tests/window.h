@@ -1,4 +1,5 @@
-// A real window for tests: on the display there is, or on a virtual one of its own.
+// A real window for tests, on a virtual display of their own: they look at pixels, click and type, whatever
+// else the machine shows.
 #pragma once
 
 #include <GL/glew.h>
@@ -9,10 +10,13 @@
 #include <string>
 #include <sys/prctl.h>
 #include <unistd.h>
+#include <utility>
 
-// Starts an X server when there is none. It ends with this process.
+// Starts an X server, which ends with this process. The first call decides on its size.
 inline void StartDisplay(const std::string &size = "1920x1080") {
-    if (getenv("DISPLAY")) return;
+    static bool has_started = false;
+    if (std::exchange(has_started, true)) return;
+    unsetenv("XAUTHORITY"); // of the user's own display
     int answer[2];
     if (pipe(answer) != 0) abort();
     pid_t parent = getpid();
@@ -32,7 +36,7 @@ inline void StartDisplay(const std::string &size = "1920x1080") {
     for (char digit; read(answer[0], &digit, 1) == 1 && digit != '\n';) display += digit;
     close(answer[0]);
     if (display == ":") {
-        fputs("There is no display and no virtual one: install the package xvfb.\n", stderr);
+        fputs("No virtual display starts: install the package xvfb.\n", stderr);
         exit(1);
     }
     setenv("DISPLAY", display.c_str(), 1);
