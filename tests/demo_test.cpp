@@ -31,6 +31,7 @@ struct DemoTest : testing::Test, TestFolder {
     //     click(x, y)       a click there
     //     holds(seconds)    stops the App's time there; true once the picture shows that moment
     //     wait_until(seconds)  the same within a coroutine
+    //     show(is_seen)     whether the next frames are drawn, which takes longest
     // The opening shot is over, unless the script sets "opens".
     std::string play(const std::string &code) {
         write("Untitled.tvb/test@999.scr", R"(
@@ -48,6 +49,7 @@ struct DemoTest : testing::Test, TestFolder {
                 function OnStart()
                     if not opens then App:GetScene("orrery").animation:GetSequence("opening"):Stop() end
                 end
+                function show(is_seen) App:GetScene("orrery").visible = is_seen end
                 local frames = 0
                 function holds(seconds)
                     frames = frames + 1
@@ -56,7 +58,8 @@ struct DemoTest : testing::Test, TestFolder {
                     return frames > 5 -- what scripts turn in one frame is placed in the next
                 end
                 function wait_until(seconds) -- in a coroutine
-                    for _ = 1, 4 do
+                    for frame = 1, 4 do
+                        show(frame == 4)
                         holds(seconds)
                         coroutine.yield()
                     end
@@ -396,6 +399,7 @@ TEST_F(DemoTest, TheLampGivesOffSparksThatRiseAndRedden) {
             App:GetScene("orrery"):GetObject("moth").visible = false
             sparks, reds = {0, 0}, {0, 0}
             for frame = 1, 40 do
+                show(frame > 34)
                 holds(frame / 10)
                 coroutine.yield()
                 if frame > 34 then count_sparks() end
@@ -652,13 +656,13 @@ struct DemoSoundTest : DemoTest, Hearing {
             local scene, view, camera, bell, distance, turn
             local function look(new_distance, new_turn)
                 distance, turn = new_distance, new_turn
-                for _ = 1, 3 do coroutine.yield() end -- frames may take long here
                 wait(0.5)
             end
 
             local listen = coroutine.wrap(function()
+                show(false)
                 look(3, 0)
-                hear("near", 2)
+                hear("near", 2.2)
                 look(60, 0)
                 hear("far", 1)
                 look(3, 180)
@@ -668,9 +672,12 @@ struct DemoSoundTest : DemoTest, Hearing {
                 while App.stats.time_scale == 1 do coroutine.yield() end
                 wait(2)
                 hear("silence", 0.5)
+                show(true)
+                wait(0.1)
                 local x, y = project(scene:GetObject("saturn").model_matrix.r3)
                 click(x, y)
                 while bell.state == 0 do coroutine.yield() end
+                show(false)
                 while bell.state == 1 do coroutine.yield() end
                 wait(0.5)
                 App:Stop()
@@ -706,9 +713,7 @@ TEST_F(DemoSoundTest, TheClockworkTicksAndPlanetsRingAlsoOnceItIsSaved) {
         listen();
         ASSERT_EQ(parts.size(), 4u);
         Loudness near = loudness("near"), far = loudness("far"), turned = loudness("turned");
-        double seconds =
-            double(parts["near"].end - parts["near"].start) / kSecond; // a slow frame ends it late
-        EXPECT_NEAR(count_ticks("near"), 2 * seconds, 1);
+        EXPECT_EQ(count_ticks("near"), 4);
         EXPECT_GT(near.both(), 3 * far.both());
         EXPECT_GT(near.right, 1.2 * near.left);
         EXPECT_GT(turned.left, 1.2 * turned.right);

@@ -71,7 +71,7 @@ function drag(x, y, to_x, to_y)
     xdotool("mouseup 1")
 end
 function hear()
-    local file, size, left, right = io.open("../heard.wav", "rb"), 88200, 0, 0
+    local file, size, left, right = io.open(os.getenv("HEARD"), "rb"), 88200, 0, 0
     local start = math.ceil(file:seek("end") / 4) * 4 -- a pair of 16 bits each time
     while file:seek("end") < start + size do coroutine.yield() end
     file:seek("set", start)

@@ -1,7 +1,8 @@
-// What the real host lets hear: OpenAL writes to a file what it would play.
+// What the real host lets hear, frame by frame: see tests/native/frames.cpp.
 #pragma once
 
 #include "tests/folder.h"
+#include "tests/host.h"
 
 #include <cmath>
 #include <cstdint>
@@ -12,26 +13,20 @@
 // In a test's folder, in which the host plays a project.
 struct Hearing {
     Hearing() {
-        TestFolder::write(
-            "sound.conf",
-            "drivers = wave\nsample-type = int16\nchannels = stereo\n[wave]\nfile = heard.wav\n");
-        setenv("ALSOFT_CONF", std::filesystem::absolute("sound.conf").c_str(), 1);
-        unsetenv("ALSOFT_DRIVERS");
+        setenv("HEARD", std::filesystem::absolute("heard").c_str(), 1);
+        setenv("LD_PRELOAD", (kBuildFolder / "frames.so").c_str(), 1);
     }
-    ~Hearing() {
-        unsetenv("ALSOFT_CONF");
-        setenv("ALSOFT_DRIVERS", "none", 1);
-    }
+    ~Hearing() { unsetenv("LD_PRELOAD"); }
     Hearing(const Hearing &) = delete;
     Hearing &operator=(const Hearing &) = delete;
 
     // Settings that give all scripts functions to use within a coroutine:
-    //     wait(seconds)        on the clock on the wall
+    //     wait(seconds)        by what is heard, whatever the App's time does
     //     hear(name, seconds)  names a part of what is heard
     // A mark is how much has been written so far.
     static constexpr char kFunctions[] = R"(
         local function mark(name)
-            local file = io.open("../heard.wav")
+            local file = io.open(os.getenv("HEARD"))
             io.stderr:write(("mark %s %d\n"):format(name, file:seek("end")))
             file:close()
         end
@@ -65,7 +60,7 @@ struct Hearing {
             auto [part, is_new] = parts.try_emplace(name, Part{place, place});
             part->second.end = place;
         }
-        wave = TestFolder::read("heard.wav");
+        wave = TestFolder::read("heard");
     }
 
     // Samples are pairs of 16 bits.
@@ -85,7 +80,7 @@ struct Hearing {
         return loudness(part.start, part.end);
     }
 
-    static constexpr size_t kSecond = 44100 * 4; // of the wave file, in bytes
+    static constexpr size_t kSecond = 44100 * 4; // of what is heard, in bytes
 
     std::map<std::string, Part> parts;
     std::string wave;
