@@ -102,6 +102,9 @@ TEST_F(AppScriptTest, Sockets) {
         {"server.recv_buffer_size>0", "true"},
         {"1+client:Connect(1)", "[string \"test\"]:1: 1: Error in Socket::Connect expected 3..3 args, got 2"},
         {"tostring(client:Close())..tostring(client:Close())..client.sck_id", "truefalse-1"},
+        {"do local same=Socket:Create(false) same.sck_id=server.sck_id end collectgarbage() "
+         "return server:SetOption(Socket.SocketOption.kNonBlock,0)",
+         "0"}, // still open
         {"server:Destroy() return server.sck_id", "-1"},
     });
 }

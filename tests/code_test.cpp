@@ -29,7 +29,7 @@ TEST_F(CodeTest, ABuildFindsEventsAndVariables) {
                       "a=3 b=3.5 c=2^40 d='text' e=true f=-5 g=0.1*30 t={} getfenv()[1]=2 long_" +
                       std::string(40, 'n') + "=1\n" +
                       "tint=Vec4:Set(1,0,0,1) MyColorB=Vec4:Set(1,2,3,4) v=Vec3:Set(1,2,3) p=Vec2:Set(5,6)\n"
-                      "q=Quat:Set(0,0,0,1) io_file=io.stdout"));
+                      "q=Quat:Set(0,0,0,1) io_file=io.stdout bytes='a\\0b' uid=3671580945"));
     EXPECT_EQ(script->event_mask, uint64_t(1) << 8 | uint64_t(1) << 35 | uint64_t(1) << 36);
     EXPECT_EQ(script->revision, 1u);
     std::string types;

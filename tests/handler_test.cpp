@@ -250,6 +250,8 @@ TEST_F(HandlerTest, VariablesReachTheGlobalsAsTheyAre) {
                                     "thr:SetScript(Lib:GetScript(7))\nlocal var=thr:GetVariable(11)\n"
                                     "if var then var._float=2.000000 end\nvar=thr:GetVariable(2)\n"
                                     "if var then var._int=5 end\n"));
+    thread->variables[0]->_float = 0x1p-24f;
+    EXPECT_EQ(dispatch(kOnUpdate), "5.9604644775391e-08 nil 5 ");
 }
 
 TEST_F(HandlerTest, TheWatchdogStopsRunawayThreads) {
@@ -293,7 +295,7 @@ TEST_F(HandlerTest, LongTextsRunInSlices) {
         EXPECT_EQ(notes, "999 ");
         EXPECT_EQ(lua_gettop(thread->state), 0);
     }
-    EXPECT_EQ(LvmRun(thread, "kept = 1 late() for i = 1, 500 do end missing()", "text"), kLvmCompleted);
+    EXPECT_EQ(LvmRun(thread, "kept = 1 late() for i = 1, 500 do end missing()", "a file"), kLvmCompleted);
     EXPECT_EQ(LvmThreadResume(thread, "a file"), LUA_ERRRUN);
     EXPECT_THAT(std::string(StreamView(lvm->output)),
                 HasSubstr("\"a file\"]:1 attempt to call global 'missing'"));

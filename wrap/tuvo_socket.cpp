@@ -11,7 +11,7 @@ static const ScriptMember kSocket[] = {
     text("ip", &Socket::ip),
     number("recv_buffer_size", &Socket::recv_buffer_size, kReadOnly),
     number("protocol", &Socket::protocol, kReadOnly),
-    number("sck_id", &Socket::sck_id),
+    number("sck_id", &Socket::sck_id).then(+[](Socket *socket) { socket->is_borrowed = true; }),
     method("Create", [](Socket *, bool tcp) { return SocketInit(tcp); }).expects("bool const"),
     method("Destroy", SocketFree),
     method("GenId", SocketGenId),
@@ -25,12 +25,15 @@ static const ScriptMember kSocket[] = {
     method("Send", send_text),
 };
 
-static const ScriptClass kClasses[] = {{
-    .name = "Socket",
-    .type = &script_type<Socket>,
-    .members = kSocket,
-    .destroy = [](void *copy) { SocketFree(static_cast<Socket *>(copy)); },
-}};
+// A script may keep the number of a connection and make a socket for it whenever it is needed.
+static void drop(void *copy) {
+    Socket *socket = static_cast<Socket *>(copy);
+    if (socket->is_borrowed) socket->sck_id = -1;
+    SocketFree(socket);
+}
+
+static const ScriptClass kClasses[] = {
+    {.name = "Socket", .type = &script_type<Socket>, .members = kSocket, .destroy = drop}};
 
 static const ScriptConstant kSocketOption[] = {
     {"kNonBlock", kNonBlock},

@@ -147,6 +147,7 @@ int32_t AppStart(const char *package_path, const char *password, int32_t key_siz
     restart();
     app_load_startup_scene();
     app_raise(kOnStart);
+    AppAutoPlay();
     AppPlay();
     app_run.stats = {};
     app_clear_input();
@@ -220,15 +221,20 @@ void AppReset(bool reload) {
     if (reload) LibLoad(".conf");
 }
 
+// Whether this is one of the first frames of what it shows.
+static bool take_first_frame(Scene *scene) {
+    if (scene->stage == Scene::kPlaying) return scene->first_frames && scene->first_frames--;
+    scene->stage = Scene::Stage(scene->stage + 1);
+    return true;
+}
+
 // Seconds since the latest tick. In the first frames of a level much is loaded that it shows: nobody sees
 // that time, so hardly any passes.
 static float get_passed(uint32_t now) {
     static constexpr uint32_t kLongestFirstFrame = 50;
     uint32_t passed = now - app_run.stats.last_sync;
     for (Scene *scene : app->scenes) {
-        if (scene->stage == Scene::kPlaying) continue;
-        scene->stage = Scene::Stage(scene->stage + 1);
-        passed = std::min(passed, kLongestFirstFrame);
+        if (take_first_frame(scene)) passed = std::min(passed, kLongestFirstFrame);
     }
     return float(passed) * 0.001f;
 }

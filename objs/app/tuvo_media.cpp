@@ -103,6 +103,15 @@ void AppRewindFilms() {
     });
 }
 
+void AppAutoPlay() {
+    each_film([](Video *video) {
+        if (video->flags & kVideoAutoPlay) VideoPlay(video);
+    });
+    each_sound([](SoundSource *source) {
+        if (!source->playlist) SoundSourceAutoPlay(source);
+    });
+}
+
 void AppPauseMedia() {
     each_film([](Video *video) {
         if (video->state != kPlay) return;

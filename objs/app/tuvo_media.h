@@ -22,5 +22,6 @@ void AppMediaUpdate();
 void AppUpdateFilms(); // shows the frames that fall due
 
 void AppRewindFilms(); // those that play by themselves
+void AppAutoPlay();    // those that have been set to since they were loaded, and sounds
 void AppPauseMedia();  // all that plays, until the App
 void AppResumeMedia(); // plays again

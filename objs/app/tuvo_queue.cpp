@@ -196,7 +196,9 @@ static Progress unload(const AppRequest &request) {
 static void finish(const AppRequest &request) {
     if (request.unload) return;
     if (request.target) SceneWelcome(request.target);
-    if (!request.is_additive) AppAddScene(AssetGetRecord<Scene>(request.asset));
+    if (request.is_additive) return;
+    if (request.asset) lib_tell_unmade(*request.asset, "The App"); // for which somebody may wait for ever
+    AppAddScene(AssetGetRecord<Scene>(request.asset));
 }
 
 static bool has_time() { return utils_milliseconds() - app_run.stats.last_sync < lib->async_time; }

@@ -10,7 +10,6 @@
 #include "objs/lvm/tuvo_script.h"
 #include "objs/lvm/tuvo_thread.h"
 
-#include <algorithm>
 #include <utility>
 
 static Asset *find_asset(const char *name) { return LibFindAsset(name, AssetType::kScene); }
@@ -79,7 +78,7 @@ bool AppLoadSceneAdditive(const char *name, Scene *target, bool asynchronous) {
     scene_additive_target = target;
     lib_load_asset(asset);
     scene_additive_target = nullptr;
-    if (std::ranges::count(AppGetScenes(), target)) target->stage = Scene::kNew; // of what is new in it
+    target->first_frames = 2;
     return true;
 }
 

@@ -23,6 +23,7 @@ void SocketFree(Socket *socket) {
 }
 
 int SocketGenId(Socket *socket) {
+    socket->is_borrowed = false;
     socket->sck_id = socket->protocol ? ::socket(AF_INET, SOCK_STREAM, IPPROTO_TCP)
                                       : ::socket(AF_INET, SOCK_DGRAM, IPPROTO_UDP);
     return socket->sck_id;

@@ -122,6 +122,7 @@ std::string_view utils_find_meant(std::string_view text, const std::vector<std::
 
 std::string utils_ask_for_meant(std::string_view text, const std::vector<std::string_view> &names) {
     std::string_view meant = utils_find_meant(text, names);
+    if (meant == text) return ": it begins with a number, which is taken for a uid.";
     return meant.empty() ? "." : ". Is it \"" + std::string(meant) + "\"?";
 }
 

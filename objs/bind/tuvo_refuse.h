@@ -4,6 +4,8 @@
 
 #include "objs/bind/tuvo_bind.h"
 
+#include <functional>
+
 int script_line_at(lua_State *L, int level); // -1 where there is none
 // Where the calling script is. Between it and the wrapper may stand one native function, such as pcall.
 int script_caller_level(lua_State *L);
@@ -16,6 +18,8 @@ bool script_fits(lua_State *L, const ScriptMethod *method, bool numbers_are_text
 [[noreturn]] void script_refuse_overloads(lua_State *L, const ScriptMethod *variants);
 [[noreturn]] void script_refuse_write(lua_State *L, bool by_metamethod); // to what is read-only
 
-// Says once in the log what has no effect, and where it stands. Defined by the script host, which knows what
-// runs.
-void script_tell_slip(lua_State *L, const std::string &slip);
+// Says once in the log what has no effect, and where it stands, if a script runs. Some make the same slip in
+// every frame, so what takes long to find out is asked for only then. Defined by the script host, which knows
+// what runs.
+void script_tell_slip(lua_State *L, const std::string &slip,
+                      const std::function<std::string()> &find_rest = nullptr);

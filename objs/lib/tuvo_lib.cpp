@@ -237,23 +237,28 @@ static std::string name_asker(const std::string &asker, AssetType type) {
     return asker.empty() ? std::string("Lib:Get") + asset_kinds[AssetKindIndex(type)].name : asker;
 }
 
+void lib_tell_unmade(const Asset &asset, const std::string &asker) {
+    if (asset.object || asset.flags & kAssetLoading) return;
+    std::string file = AssetFileName(asset);
+    bool is_told = asset.partial && lib_file_exists(file.c_str()); // of the error in it
+    if (is_told) return;
+    script_tell_slip(fault_state, asker + " finds nothing in \"" + file + "\". It needs a " +
+                                      asset_kind(asset).name + ".New.");
+}
+
 void lib_tell_unmade(const char *text, AssetType type, const std::string &asker) {
     const Asset *asset = text && fault_state ? LibFindAsset(text, type) : nullptr;
-    if (!asset || asset->object || asset->flags & kAssetLoading) return;
-    std::string file = AssetFileName(*asset);
-    bool is_told = asset->partial && lib_file_exists(file.c_str()); // of the error in it
-    if (is_told) return;
-    script_tell_slip(fault_state, name_asker(asker, type) + " finds nothing in \"" + file +
-                                      "\". It needs a " + asset_kind(*asset).name + ".New.");
+    if (asset) lib_tell_unmade(*asset, name_asker(asker, type));
 }
 
 void lib_tell_missing(const char *text, AssetType type, const std::string &asker) {
     bool means_none = !text || !*text || !strcmp(text, "0");
     if (means_none || !fault_state || LibFindAsset(text, type)) return;
-    std::vector<std::string_view> names;
-    for (const Asset *asset : lib->kinds[AssetKindIndex(type)].entries) names.push_back(asset->name);
-    script_tell_slip(fault_state, name_asker(asker, type) + " finds no \"" + text + '"' +
-                                      utils_ask_for_meant(text, names));
+    script_tell_slip(fault_state, name_asker(asker, type) + " finds no \"" + text + '"', [&] {
+        std::vector<std::string_view> names;
+        for (const Asset *asset : lib->kinds[AssetKindIndex(type)].entries) names.push_back(asset->name);
+        return utils_ask_for_meant(text, names);
+    });
 }
 
 void lib_walk_folder(const std::string &folder, const std::function<void(const std::string &file)> &visit) {

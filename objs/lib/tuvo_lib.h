@@ -120,6 +120,7 @@ void lib_note_missing(const char *text, AssetType type); // when saved text has 
 // What scripts ask for by a name that isn't there. The asker is the function, if it isn't the kind's own.
 void lib_tell_missing(const char *text, AssetType type, const std::string &asker = "");
 // What is there, but its file makes nothing.
+void lib_tell_unmade(const Asset &asset, const std::string &asker);
 void lib_tell_unmade(const char *text, AssetType type, const std::string &asker = "");
 
 // By name or uid, from its file when it isn't in memory. Null, with a line in the log, when there is none.

@@ -71,26 +71,34 @@ static void lvm_disable_failed_event(LvmThread *thread) {
     thread->event_mask &= ~failed;
 }
 
-// The scripts of threads are all "main" for Lua.
+// The scripts of threads are all "main" for Lua, and files that scripts run have an '@' in front.
 static std::string get_chunk_name(const lua_Debug &place) {
     const char *name = place.source ? place.source : "";
+    if (*name == '@') ++name;
     return lvm->running_thread && !strcmp(name, "main") ? lvmthread_get_name(lvm->running_thread) : name;
 }
 
-void script_tell_slip(lua_State *L, const std::string &slip) {
-    if (!lvm) return;
+static std::string get_place(lua_State *L) {
     lua_Debug place = {};
     if (lua_getstack(L, script_caller_level(L), &place)) lua_getinfo(L, "Sl", &place);
-    std::string text = " >> [string \"" + get_chunk_name(place) + "\"]:" + std::to_string(place.currentline) +
-                       ' ' + slip + '\n';
-    if (lvm->slips.insert(text).second) LogPrint("%s%s", lvm_state_text(L).c_str(), text.c_str());
+    return " >> [string \"" + get_chunk_name(place) + "\"]:" + std::to_string(place.currentline) + ' ';
 }
 
-static int report(lua_State *L, LvmThread *thread, const char *name, int line, const std::string &message) {
+void script_tell_slip(lua_State *L, const std::string &slip, const std::function<std::string()> &find_rest) {
+    if (!lvm) return;
+    std::string text = (L ? get_place(L) : "") + slip;
+    if (!lvm->slips.insert(text).second) return;
+    if (L) text = lvm_state_text(L) + text;
+    if (find_rest) text += find_rest();
+    LogPrint("%s\n", text.c_str());
+}
+
+static int report(lua_State *L, LvmThread *thread, const std::string &who, const char *name, int line,
+                  const std::string &message) {
     std::string chunk = name ? name : thread ? lvmthread_get_name(thread) : "";
     std::string text = lvm_state_text(L) + " >> [string \"" + (chunk.empty() ? "main" : chunk) +
                        "\"]:" + std::to_string(line) + message + '\n';
-    LogPrint("%s%s", handler_describe_failure(thread).c_str(), text.c_str());
+    LogPrint("%s%s", who.c_str(), text.c_str());
     StreamAppend(&lvm->output, text);
     ++lvm->revision;
     if (thread) {
@@ -101,11 +109,21 @@ static int report(lua_State *L, LvmThread *thread, const char *name, int line, c
     return line;
 }
 
+// Whether it is known who failed.
+static bool is_blamed(const char *message) {
+    return !lvm->failure.chunk.empty() && lvm->failure.message == message;
+}
+
 // Reports the error value on top of the stack. Messages begin with a chunk's name and a line, with a line
 // alone, or with neither.
 static int lvm_report_error(lua_State *L, LvmThread *thread, const char *name) {
     const char *message = lua_tostring(L, -1);
     if (!message) message = "(error object is not a string)";
+    std::string who = handler_describe_failure(thread);
+    if (is_blamed(message)) {
+        who = lvm->failure.who;
+        name = lvm->failure.chunk.c_str();
+    }
     int line = atoi(message);
     if (const char *rest = strchr(message, ':')) {
         if (int number = atoi(++rest)) line = number;
@@ -113,7 +131,7 @@ static int lvm_report_error(lua_State *L, LvmThread *thread, const char *name) {
     }
     std::string text = message;
     lua_pop(L, 1);
-    return report(L, thread, name, std::max(line, 0), ' ' + text);
+    return report(L, thread, who, name, std::max(line, 0), ' ' + text);
 }
 
 static constexpr int kFaultLine = 1; // nobody knows the real one
@@ -122,7 +140,8 @@ static void lvm_report_native_fault(lua_State *L, LvmThread *thread, const char 
     const char *signal = fault_signal == SIGILL   ? "(SIGILL)"
                          : fault_signal == SIGFPE ? "(SIGFPE)"
                                                   : "(SIGSEGV)";
-    report(L, thread, name, kFaultLine, std::string(": C/C++ function exception. ") + signal);
+    report(L, thread, handler_describe_failure(thread), name, kFaultLine,
+           std::string(": C/C++ function exception. ") + signal);
 }
 
 static lua_State *state_of(LvmThread *thread) { return thread ? thread->state : lvm->state; }
@@ -147,6 +166,8 @@ struct RunScope {
           outer_name(std::exchange(lvm->running_name, name)), outer_signal(std::exchange(fault_signal, 0)),
           outer_error(std::exchange(script_error, LUA_NOREF)) {
         if (thread && (dbg_state || thread->slice)) thread->watchdog_time = utils_milliseconds();
+        lvm->failure.who.clear();
+        if (!is_inner()) lvm->failure.chunk.clear(); // others may run before it gets out
     }
     ~RunScope() {
         lvm->running_thread = outer;
@@ -181,6 +202,15 @@ static int call_protected(lua_State *L, lua_CFunction on_error) {
     return lua_pcall(L, 0, LUA_MULTRET, handler);
 }
 
+static std::string get_raising_chunk(lua_State *L) {
+    lua_Debug call;
+    for (int level = 0; lua_getstack(L, level, &call); ++level) {
+        lua_getinfo(L, "Sl", &call);
+        if (call.currentline > 0) return get_chunk_name(call);
+    }
+    return "";
+}
+
 // The lines that have called each other up to the error. None when there is only one, as the error names it.
 static std::string list_calls(lua_State *L) {
     static constexpr int kMost = 10;
@@ -199,19 +229,20 @@ static std::string list_calls(lua_State *L) {
 // Notes who failed, best while the calls that led to the error still stand. An error that a run inside this
 // one has passed on was that one's.
 static int blame(lua_State *L) {
+    if (hook_tries_to_yield) return 1;
     std::string message = lua_isstring(L, -1) ? lua_tostring(L, -1) : "";
     if (!lvm->failure.who.empty() && lvm->failure.message == message) return 1;
     const char *name = lvm->running_name;
     std::string who = handler_describe_failure(lvm->running_thread);
     bool tells_file = !name || !strcmp(name, "main") || message.find(name) != message.npos;
     if (who.empty() && !tells_file) who = std::string("The file \"") + name + "\" fails:\n";
-    lvm->failure = {message, who + (fault_signal ? "" : list_calls(L))};
+    std::string chunk = is_blamed(message.c_str()) ? lvm->failure.chunk : get_raising_chunk(L);
+    lvm->failure = {message, who + (fault_signal ? "" : list_calls(L)), chunk};
     return 1;
 }
 
 // An error goes to the script that made the engine run this one. When there is none it ends the process.
 static int call_plain(RunScope *run) {
-    lvm->failure.who.clear();
     bool is_event = !lvm->running_name; // a frame has thousands, and protecting them takes long
     if (is_event && !run->is_inner()) {
         lua_call(run->L, 0, LUA_MULTRET);
@@ -223,13 +254,21 @@ static int call_plain(RunScope *run) {
     return 0;
 }
 
+// What runs in slices goes on in LvmThreadResume, which tells of errors, so its first slice does so, too.
+static bool tells_errors(const LvmThread *thread) { return dbg_state || (thread && thread->slice); }
+
+static lua_CFunction get_error_handler(const LvmThread *thread) {
+    if (!dbg_state) return blame;
+    return thread && ldb.started ? stop_in_debugger : nullptr;
+}
+
 int LvmCall(LvmThread *thread, const char *name) {
     RunScope run(thread, name);
     int top = lua_gettop(run.L) - 1;
     int result = kLvmCompleted;
-    if (!dbg_state) {
+    if (!tells_errors(thread)) {
         result = call_plain(&run);
-    } else if (call_protected(run.L, thread && ldb.started ? stop_in_debugger : nullptr) != 0) {
+    } else if (call_protected(run.L, get_error_handler(thread)) != 0) {
         result = FaultIsOnTop(run.L) ? kFaultLine : lvm_report_error(run.L, thread, name);
     }
     if (fault_signal) lvm_report_native_fault(run.L, thread, name); // one that the script caught too
@@ -259,6 +298,7 @@ int LvmThreadResume(LvmThread *thread, const char *name) {
     int status = lua_resume(run.L, 0);
     bool has_failed = status > LUA_YIELD;
     if (has_failed && !FaultIsOnTop(run.L)) {
+        if (!dbg_state) blame(run.L);
         ldb_break_on_error(thread, 0);
         lvm_report_error(run.L, thread, name);
     }

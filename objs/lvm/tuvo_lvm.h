@@ -22,9 +22,9 @@ struct _Lvm {
     const char *running_name = nullptr;  // that its errors are reported under; null for the thread's own
     void (*error_callback)() = nullptr;  // called after every report; native extensions set it
     struct {
-        std::string message, who;
-    } failure;                   // the latest error that nobody caught in its own run
-    std::set<std::string> slips; // that the log has told of
+        std::string message, who, chunk; // the last: in which it was raised
+    } failure;                           // the latest error that nobody caught in its own run
+    std::set<std::string> slips;         // that the log has told of
     // Variables that scripts have set where there are none. Some do so in every frame, on all materials.
     std::set<std::string, std::less<>> unset;
     uint32_t last_gc_time = 0; // when the latest collection began

@@ -108,12 +108,17 @@ void lvmthread_set_global(LvmThread *thread, const char *name) {
     lua_rawset(thread->state, LUA_GLOBALSINDEX);
 }
 
-// Scripts see 0.1 where a float holds the nearest thing to it. The product is exact.
-static double six_decimals(float value) { return std::nearbyint(double(value) * 1e6) / 1e6; }
+// Scripts see 0.1 where a float holds the nearest thing to it: six decimals, unless the number is so small
+// that they would cut it. The product is exact.
+static double get_decimals(float value) {
+    static constexpr double kMostLost = 1e-5; // of the value
+    double six_decimals = std::nearbyint(double(value) * 1e6) / 1e6;
+    return std::fabs(six_decimals - value) <= kMostLost * std::fabs(value) ? six_decimals : value;
+}
 
 // False for the types that scripts have no global for.
 static bool push_value(lua_State *L, const Variable &variable) {
-    auto part = [](float value) { return float(six_decimals(value)); };
+    auto part = [](float value) { return float(get_decimals(value)); };
     const vec4 &v = variable._vec4;
     switch (variable.type) {
     case kBool:
@@ -123,7 +128,7 @@ static bool push_value(lua_State *L, const Variable &variable) {
         lua_pushnumber(L, variable._int);
         return true;
     case kFloat:
-        lua_pushnumber(L, six_decimals(variable._float));
+        lua_pushnumber(L, get_decimals(variable._float));
         return true;
     case kVec2:
         ScriptPushCopy(L, vec2{part(v.x), part(v.y)});

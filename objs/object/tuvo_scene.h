@@ -65,6 +65,7 @@ struct Scene {
     // What a file has made waits until the App shows it. A scene that comes during a frame has its first
     // whole one after that.
     enum Stage : uint8_t { kWaiting, kNew, kFirstFrame, kPlaying } stage = kPlaying;
+    uint8_t first_frames = 0; // to come, of what was added to it while it plays
     enum End : uint8_t { kNone, kPartlyFreed, kFreeing } end = kNone;
 };
 
