@@ -27,7 +27,7 @@ static void host_frame(GLFWwindow *window) {
 static void host_mouse_button_callback(GLFWwindow *, int button, int action, int) {
     vec2 place = host_position(input, input.mouse_x, input.mouse_y);
     if (action == GLFW_RELEASE) {
-        AppTouchesEnded(place.x, place.y, input.tap_count);
+        AppTouchesEnded(place.x, place.y, input.tap_count, button);
     } else {
         AppTouchesBegan(place.x, place.y, host_press(&input, glfwGetTime()), button);
     }

@@ -124,6 +124,21 @@ TEST_F(AppTest, TouchesKeepTheirSlots) {
     EXPECT_EQ(touches[0].start.x, 5);
 }
 
+TEST_F(AppTest, ButtonsOfAMouseMoveTogetherAndEndByThemselves) {
+    const Touche *touches = app_input.touches;
+    AppTouchesBegan(0.25f, 0.5f, 1, 0);
+    AppTouchesBegan(0.25f, 0.5f, 1, 1);
+    AppTouchesMoved(0.75f, 0.5f, 1);
+    AppTouchesEnded(0.75f, 0.5f, 1, 1);
+    AppTouchesMoved(0.5f, 0.5f, 1);
+    EXPECT_EQ(touches[0].delta, (vec2{-0.25f, 0})); // not all that the mouse has moved meanwhile
+
+    AppTouchesBegan(0.5f, 0.5f, 1, 1);
+    AppTouchesEnded(0.5f, 0.5f, 1, 0);
+    EXPECT_EQ(touches[0].app_time, -1);
+    EXPECT_NE(touches[1].app_time, -1);
+}
+
 TEST_F(AppTest, KeysKeepTheTimeOfTheirChange) {
     const Key &key = app_input.keys['A'];
     const std::pair<bool, float> steps[] = {{true, 1}, {true, 1}, {false, 3}};

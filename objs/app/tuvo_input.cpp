@@ -27,15 +27,16 @@ static int32_t app_touch_count() {
     return count;
 }
 
-// -1 when none is taken; of equally near ones the last.
-static int32_t app_nearest_touch(vec2 place) {
+// -1 when none is taken; of equally near ones that with the modifier, or else the last.
+static int32_t app_nearest_touch(vec2 place, int32_t modifier = -1) {
     float best = 1e9f;
     int32_t nearest = -1;
     for (int32_t i = 0; i < int32_t(std::size(app_input.touches)); ++i) {
         const Touche &touch = app_input.touches[i];
         if (touch.app_time == kFreeTouch) continue;
         float distance = VecDistance(place, touch.location);
-        if (distance <= best) best = distance, nearest = i;
+        bool is_found = distance == best && nearest >= 0 && app_input.touches[nearest].modifier == modifier;
+        if (distance <= best && !is_found) best = distance, nearest = i;
     }
     return nearest;
 }
@@ -63,18 +64,21 @@ void AppTouchesMoved(float x, float y, int32_t tap_count) {
     vec2 place = {x, y};
     int32_t slot = app_nearest_touch(place);
     if (slot < 0) return;
-    Touche &touch = app_input.touches[slot];
-    touch.delta = place - touch.location;
-    touch.location = place;
+    vec2 from = app_input.touches[slot].location;
+    for (Touche &touch : app_input.touches) { // a mouse takes all its buttons along
+        if (touch.app_time == kFreeTouch || touch.location != from) continue;
+        touch.delta = place - from;
+        touch.location = place;
+    }
     app_event.tap_count = tap_count;
     app_raise(kOnTouchesMoved, {kThisTouche, uint8_t(slot)});
 }
 
 // The delta points back to where the touch came from, and the count still holds the touch that ends.
-void AppTouchesEnded(float x, float y, int32_t tap_count) {
+void AppTouchesEnded(float x, float y, int32_t tap_count, int32_t modifier) {
     ProfilerZone zone("AppTouchesEnded");
     vec2 place = {x, y};
-    int32_t slot = app_nearest_touch(place);
+    int32_t slot = app_nearest_touch(place, modifier);
     if (slot < 0) return;
     Touche &touch = app_input.touches[slot];
     touch.delta = touch.location - place;

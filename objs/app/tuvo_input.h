@@ -22,10 +22,11 @@ enum KeyCode : int32_t {
     fEject = 1 << 21,
 };
 
-// A press takes a touch slot; moves and releases go to the nearest one that is taken.
+// A press takes a touch slot; moves and releases go to the nearest one that is taken. The buttons of a mouse
+// are touches at one place: a release says by the modifier which of them it was.
 void AppTouchesBegan(float x, float y, int32_t tap_count, int32_t modifier);
 void AppTouchesMoved(float x, float y, int32_t tap_count);
-void AppTouchesEnded(float x, float y, int32_t tap_count);
+void AppTouchesEnded(float x, float y, int32_t tap_count, int32_t modifier = -1);
 
 void AppKeyboard(int32_t code, bool pressed);
 
