@@ -24,6 +24,7 @@ TEST_F(ObjectGroupTest, HoldsAnObjectOfItsSceneOnce) {
               "false false false");
     run("Lib:AddAsset('other',Asset.AssetType.kScene) other = Scene.New('other') e = other:AddEmpty('e')");
     EXPECT_EQ(get("return rocks:AddObject(e), e.group"), "false nil");
+    EXPECT_EQ(get("return b:MoveToScene(scn), b.group.name, names(rocks)"), "true Rocks bc");
     EXPECT_EQ(get("return b:MoveToScene(other), b.group, names(rocks)"), "true nil c")
         << "an object leaves the group with the scene";
     run("scn:RemoveObject(c, false)");

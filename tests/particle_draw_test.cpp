@@ -153,6 +153,16 @@ TEST_F(ParticlePicture, ParticlesAreSorted) {
     EXPECT_GT(live[0].distance, live[3].distance);
 }
 
+TEST_F(ParticlePicture, NothingIsDrawnBeforeTheFirstIsBorn) {
+    listen(&SceneGetObject(*scene, "psy")->handler, {kOnDraw});
+    run("fix(spawn.rate,0)");
+    draw_frame();
+    EXPECT_EQ(take_heard(), "");
+    run("fix(spawn.rate,10)");
+    draw_frame();
+    EXPECT_EQ(take_heard(), "Draw:psy ");
+}
+
 TEST_F(ParticlePicture, ToolsHaveHiddenEffectsPrepared) {
     static int updates;
     ListAdd(&global<ParticleEmitter>("pem")->handler.callbacks,

@@ -80,6 +80,9 @@ TEST_F(SceneDrawTest, TellsObjectsAndMaterials) {
     codes["Draw:a"] = [] { app_event.object->flags |= kObjectSkipDraw; };
     EXPECT_EQ(draw(), "..../..../..../....");
     EXPECT_EQ(take_heard(), "Draw Begin Draw:eye Draw:a End Display Display:eye ");
+    codes["Draw:eye"] = [&] { SceneGetObject(*scene, "a")->bounds.distance = 0; };
+    draw();
+    EXPECT_EQ(take_heard(), "Draw Begin Draw:eye End Display Display:eye ");
     codes.clear();
     EXPECT_EQ(draw(), "r.../..../..../....");
 }

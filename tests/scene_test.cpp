@@ -234,3 +234,12 @@ TEST_F(SceneTest, UpdatesEveryObjectOnce) {
         SceneFlush(scene);
     }
 }
+
+TEST_F(SceneTest, UpdatesInFullWhatScriptsHaveUpdatedInPart) {
+    run("a,b=scn:AddEmpty('a'),scn:AddEmpty('b') a.visible,b.visible=true,true");
+    SceneUpdate(scene);
+    listen(&SceneGetObject(*scene, "a")->handler, {kOnUpdate});
+    codes["Update:a"] = [&] { run("b.location=Vec3:Set(5,0,0) b:Update(false,false)"); };
+    SceneUpdate(scene);
+    EXPECT_EQ(run("result=b.bounds.center.x"), "5");
+}

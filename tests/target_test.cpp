@@ -98,6 +98,27 @@ TEST_F(TargetTest, ItsCameraHearsWhenAPictureBeginsAndEnds) {
     expect_no_error();
 }
 
+TEST_F(TargetTest, ItsCameraPreparesEachPassOfAMaterial) {
+    run(R"(
+        scn:SwapRenderLayers(0, 1)
+        filmed:SetMaterial(paint('full', 'vec4(0,0,blue,1)',
+            'attribute vec3 POSITION; void main() { gl_Position = vec4(POSITION.xy, 0.0, 1.0); }',
+            'uniform mediump float blue;'))
+        attach(film.object.handler, 'passes', [[
+            local function tell(event_name) _G.heard = _G.heard .. event_name .. event.framebuffer_pass .. ' ' end
+            function OnBegin() tell('begin') end
+            function OnDraw()
+                event.material:SetVariableFloat('blue', event.framebuffer_pass / 2)
+                this.data.camera.framebuffer.redraw = event.framebuffer_pass < 2
+            end
+            function OnEnd() tell('end') end]])
+        heard = '')");
+    draw();
+    EXPECT_EQ(run("result=heard"), "begin0 end0 begin1 end1 begin2 end2 ");
+    EXPECT_EQ(draw(), "..../.bb./.bb./....") << log();
+    expect_no_error();
+}
+
 // Each pass has a texture of its own, of whatever kind and size.
 TEST_F(TargetTest, PassesFilmIntoTexturesOfTheirOwn) {
     draw();
@@ -283,6 +304,12 @@ TEST_F(TargetTest, ALayerComputesWhatAScreenShows) {
         "sha:SetStorage(0,painted,false) sha:SetStorageSize(16,16,true)"
         "filmed:SetCamera(nil) filmed:SetMaterial(material(nil,sha)) shown:SetTexture(0,painted)");
     EXPECT_EQ(draw(), "..../.gy./.gy./....") << log();
+    // Whether its camera films anything or not.
+    run("filmed:SetCamera(film)");
+    draw();
+    run("film.object.visible=false"
+        " set(sha.fragment_shader,'void main() { gl_FragData[0]=vec4(0.0,0.0,1.0,1.0); }') sha:Build()");
+    EXPECT_EQ(draw(), "..../.bb./.bb./....") << log();
     expect_no_error();
 }
 

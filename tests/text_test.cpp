@@ -71,6 +71,13 @@ TEST_F(TextTest, IsDrawnFromBehindWhenAsked) {
     EXPECT_TRUE(glIsEnabled(GL_CULL_FACE));
 }
 
+TEST_F(TextTest, TellsShadersThatItIsMirrored) {
+    run("txt.string='a' txt:SetMaterial(1,paint('side','vec4(gfx_Mirror,-gfx_Mirror,0,1)',nil,"
+        "'uniform float gfx_Mirror;'))");
+    EXPECT_EQ(draw(), "r.../..../..../....");
+    EXPECT_EQ(draw_after("txt.object.mirror=true"), "g.../..../..../....");
+}
+
 TEST_F(TextTest, HasTheBoundsOfItsLines) {
     for (auto [justify, center] : {std::pair("0", "-0.5 0.5"), {"1", "-1.5 0.5"}, {"2", "-1.0 1.0"}}) {
         draw_after(std::string("txt.string='ab\\nc' txt.justify=") + justify);

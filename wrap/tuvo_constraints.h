@@ -9,16 +9,17 @@ template <class Owner, Constraint *(*Add)(Owner *, const char *, ConstraintType)
           bool (*Remove)(Owner *, Constraint *)>
 std::vector<ScriptMember> add_constraints(std::vector<ScriptMember> rows) {
     using Constraints = Listed<&Owner::constraints>;
-    rows.insert(rows.end(), {
-                                count("constraint_count", &Owner::constraints),
-                                method("AddConstraint", Add).expects(",ConstraintType const"),
-                                method("GetConstraint", Constraints::find),
-                                method("GetConstraintAt", Constraints::get),
-                                method("GetConstraintIndex", Constraints::index),
-                                method("SetConstraintIndex", Constraints::set_index),
-                                method("RemoveConstraint", Remove),
-                                method("RemoveConstraintAt", Constraints::template remove<Remove>),
-                                method("SwapConstraints", Constraints::swap),
-                            });
+    rows.insert(rows.end(),
+                {
+                    count("constraint_count", &Owner::constraints),
+                    method("AddConstraint", Add).expects(",ConstraintType const"),
+                    method("GetConstraint", Constraints::find),
+                    method("GetConstraintAt", Constraints::get),
+                    method("GetConstraintIndex", Constraints::index),
+                    method("SetConstraintIndex", Constraints::set_index).expects(",unsigned char const"),
+                    method("RemoveConstraint", Remove),
+                    method("RemoveConstraintAt", Constraints::template remove<Remove>),
+                    method("SwapConstraints", Constraints::swap),
+                });
     return rows;
 }

@@ -9,7 +9,7 @@ static const ScriptMember kCubemap[] = {
     number("byte", &Cubemap::byte),
     method("SetFace", CubemapSetFace).expects("FaceType const,"),
     method("GetFace", CubemapGetFace).expects("FaceType const"),
-    method("Update", CubemapUpdate),
+    method("Update", CubemapUpdate).expects("bool"),
     method("Generate", CubemapGenerate),
 };
 

@@ -141,8 +141,8 @@ static const ScriptMember kShader[] = {
     method("GetUniformAt", get_record<&Shader::uniforms>),
     method("GetAttributeAt", get_record<&Shader::attributes>),
     method("SetStorageSize", ShaderSetStorageSize),
-    method("SetStorage", ShaderSetStorage),
-    method("GetStorage", ShaderGetStorage),
+    method("SetStorage", ShaderSetStorage).expects("unsigned char const,,"),
+    method("GetStorage", ShaderGetStorage).expects("unsigned char const"),
 };
 
 static const ScriptClass kClasses[] = {

@@ -47,12 +47,6 @@ static void finish_picture() {
     ObjectRaise(app_view.camera->object, kOnEnd);
 }
 
-void ViewTurnOver() {
-    finish_picture();
-    if (app_view.camera) ObjectRaise(app_view.camera->object, kOnBegin);
-    if (FrameBuffer *target = get_target()) FrameBufferBind(target);
-}
-
 void ViewEnd() {
     if (app_view.outer) {
         finish_picture();
@@ -63,13 +57,25 @@ void ViewEnd() {
     app_event.camera = nullptr;
 }
 
-bool ViewIsRepeated() {
+static bool is_repeated() {
     static constexpr int kMostPasses = 255;
     FrameBuffer *target = app_view.outer ? get_target() : nullptr;
-    if (!target || !std::exchange(target->redraw, false)) return false;
-    if (app_event.framebuffer_pass + 1 == kMostPasses) return false;
+    return target && std::exchange(target->redraw, false) && app_event.framebuffer_pass + 1 < kMostPasses;
+}
+
+bool ViewIsRepeated() {
+    if (!is_repeated()) return false;
     ++app_event.framebuffer_pass;
-    if (target->update) FrameBufferBind(target);
+    if (get_target()->update) FrameBufferBind(get_target());
+    return true;
+}
+
+bool ViewTurnsOver() {
+    if (!is_repeated()) return false;
+    finish_picture();
+    ++app_event.framebuffer_pass;
+    if (app_view.camera) ObjectRaise(app_view.camera->object, kOnBegin);
+    if (FrameBuffer *target = get_target()) FrameBufferBind(target);
     return true;
 }
 

@@ -36,7 +36,7 @@ void ViewLoadMatrices(); // unless they are in force
 bool ViewIsLost();       // a script has ended the target: what was meant for it isn't for the window
 // Whether a script has asked for one more picture of the layer, in the target that is bound.
 bool ViewIsRepeated();
-void ViewTurnOver(); // the target's picture is finished, and the next one begins on top of it
+bool ViewTurnsOver(); // likewise, but the picture is finished first, and the next one begins on top of it
 
 // Between a capture's begin and its end, which its caller sees to.
 void ViewCapture(Camera *camera, const mat4 &place, int32_t layers);

@@ -184,6 +184,7 @@ static void draw(const Text &text, Material *material, const DrawView &view) {
     GfxBindVertexArray(text.vertex_array);
     GfxBindBuffer(GL_ARRAY_BUFFER, text.vertex_buffer);
     MaterialDrawInput input = {.variables = &text.object->variables, .view = &view};
+    input.mirrored = text.object->flags & kObjectMirror;
     input.layout = {sizeof(TextVertex), kAttributes};
     if (MaterialDraw(material, input)) GfxDrawArrays(GL_TRIANGLES, 0, count);
 }

@@ -118,6 +118,10 @@ bool ObjectDetectRootLoop(const Object *object, const Object *other) {
 
 bool ObjectMoveToScene(Object *object, Scene *scene) {
     if (!scene || object->root || object->attachments.count) return false;
+    if (scene == object->scene) { // to its end, with all that the object belongs to there
+        SceneSetObjectIndex(scene, object, scene->objects.count - 1);
+        return true;
+    }
     ++object->scene->revision;
     AnimationMoveToScene(&object->animation, *object->scene, *scene);
     scene_release_object(object);

@@ -86,7 +86,8 @@ struct TreePlace {
 struct Object : Named {
     RefOf<Object> self; // every event refers to it
     uint32_t flags = kObjectNew;
-    uint32_t updated = 0;             // the latest pass that updated it
+    uint32_t updated = 0;             // the latest pass of its scene that updated it,
+    uint32_t asked = 0;               // and the latest that a script asked for
     const ObjectKind *kind = nullptr; // the row of data.type
     ObjectData data;
     Object *root = nullptr;    // the parent

@@ -260,7 +260,8 @@ std::optional<LocalBounds> ParticleSystemGetBox(const ParticleSystem *system, si
 int ParticleSystemCountLODs(const ParticleSystem *) { return 1; }
 
 int ParticleSystemSelectLOD(const ParticleSystem *system, const Camera &) {
-    return ParticleSystemGetNetwork(*system) && ParticleSystemGetState(*system) != kStop ? 0 : -1;
+    bool shows = ParticleSystemGetState(*system) != kStop && ParticleSystemGetActiveParticleCount(system);
+    return shows ? 0 : -1;
 }
 
 // Visits what each emitter fills here, while the network stays.

@@ -65,8 +65,13 @@ static uint32_t latest_pass;
 
 UpdatePass::UpdatePass() : number(++latest_pass) {}
 
-// One inside the pass, which a script asked for, counts as well.
-static bool is_done(const Object &object, uint32_t pass) { return int32_t(object.updated - pass) >= 0; }
+// What a script asks for comes on top: it may leave out physics or bounds, or come before the parent moves.
+// So scenes have one mark and scripts another. A pass inside another one with its mark counts for both.
+using Mark = uint32_t Object::*;
+
+static bool is_done(const Object &object, uint32_t pass, Mark latest = &Object::updated) {
+    return int32_t(object.*latest - pass) >= 0;
+}
 
 // Visits a list again when objects have moved meanwhile: one may have gone to a place that was passed
 // already.
@@ -78,11 +83,14 @@ template <class Count, class Visit> static void each_object(const List<Object, C
     } while (moves != object_moves);
 }
 
-static void update(Object *object, bool with_physics, bool with_bounds, uint32_t pass) {
-    if (is_done(*object, pass)) return;
-    object->updated = pass;
+static void update(Object *object, bool with_physics, bool with_bounds, uint32_t pass,
+                   Mark latest = &Object::updated) {
+    if (is_done(*object, pass, latest)) return;
+    object->*latest = pass;
+    if (!(object->flags & kObjectCreated)) object->updated = pass; // a new one joins the next frame's
     if (!update_one(object, with_physics, with_bounds)) return;
-    each_object(object->attachments, [&](Object *child) { update(child, with_physics, with_bounds, pass); });
+    each_object(object->attachments,
+                [&](Object *child) { update(child, with_physics, with_bounds, pass, latest); });
 }
 
 void UpdatePass::update(const List<Object, uint32_t> &objects) {
@@ -99,5 +107,5 @@ void UpdatePass::update(const List<Object, uint32_t> &objects) {
 
 void ObjectUpdate(Object *object, bool with_bounds, bool with_physics) {
     RefHold hold;
-    update(object, with_physics, with_bounds, UpdatePass().number);
+    update(object, with_physics, with_bounds, UpdatePass().number, &Object::asked);
 }

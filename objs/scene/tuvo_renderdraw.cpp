@@ -1,4 +1,5 @@
 // Draws render layers.
+#include "objs/base/tuvo_scope.h"
 #include "objs/camera/tuvo_probe.h"
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/camera/tuvo_view.h"
@@ -30,17 +31,26 @@ static void draw_quad() {
     GfxDrawArrays(GL_TRIANGLE_STRIP, 0, 4);
 }
 
-// Captures tell the probe's object on their own. False when there is nothing to draw into any more.
+// Captures tell the probe's object on their own, and a camera that rests draws nothing. False when there is
+// nothing to draw into any more.
 static bool tell_camera_of_draw() {
-    if (app_view.camera && !app_view.is_capture) ObjectRaise(app_view.camera->object, kOnDraw);
+    bool draws = app_view.camera && !app_view.is_capture && !app_view.is_resting;
+    if (draws) ObjectRaise(app_view.camera->object, kOnDraw);
     return !ViewIsLost();
+}
+
+// Its script may set what the material needs.
+static bool tell_camera_of_material(Material *material) {
+    Holding told(&app_event.material, material);
+    app_event.material_pass = 0;
+    return tell_camera_of_draw();
 }
 
 // The matrices stay those of the camera before: that is the picture which such a pass works on.
 static void paint(RenderLayer *layer) {
     std::optional<DrawView> place;
     if (Camera *camera = app_view.camera) place = {camera->position, camera->direction};
-    bool has_target = tell_camera_of_draw();
+    bool has_target = tell_camera_of_material(layer->material);
     Material *material = layer->material;
     if (!has_target || !material) return;
     MaterialDrawPasses(material, nullptr, [&] {
@@ -49,11 +59,9 @@ static void paint(RenderLayer *layer) {
 }
 
 static void draw_full_screen(RenderLayer *layer) {
-    paint(layer);
-    while (ViewIsRepeated()) {
-        ViewTurnOver();
+    do {
         paint(layer);
-    }
+    } while (ViewTurnsOver());
 }
 
 // Whatever a script may have removed by then is looked up again.
@@ -96,12 +104,12 @@ static void draw_object(const DrawCall &call) {
     GfxFrontFace(front);
 }
 
-// Scripts may remove objects, and the layer itself, meanwhile.
+// Scripts may remove objects, and the layer itself, meanwhile. What they give no distance isn't drawn.
 static void draw_items(RenderLayer *layer, const DrawView &view) {
     for (size_t i = 0; i < layer->renderlist.size(); ++i) {
         RenderItem item = layer->renderlist[i];
         Object *object = item.object;
-        if (object->freed) continue;
+        if (object->freed || object->bounds.distance <= 0) continue;
         app_event.lod_index = item.lod;
         object->flags &= ~kObjectSkipDraw;
         RenderTimesRaise(*layer, item, kOnDraw);
@@ -149,8 +157,10 @@ void RenderLayerDraw(RenderLayer *layer) {
         return ProbesUpdate(*layer, nullptr);
     }
     open_view(*layer);
-    if (app_view.is_resting) return;
-    if (MaterialIsUsable(layer->material)) return draw_full_screen(layer);
+    bool paints = MaterialIsUsable(layer->material);
+    bool computes = paints && layer->material->shader->compute; // textures of its own
+    if (app_view.is_resting && !computes) return;
+    if (paints) return draw_full_screen(layer);
 
     Camera *camera = app_view.camera;
     if (!camera) return;
