@@ -21,6 +21,17 @@ TEST_F(SceneDrawTest, DrawsWhatItsLayersAndCamerasSee) {
     EXPECT_EQ(draw(), "..../..../..../....");
 }
 
+// The App's OnUpdate comes after the scene's update.
+TEST_F(SceneDrawTest, DrawsWhatIsShownAgainWhereItIsNow) {
+    run("a=shape('a',-.75,.75,red).object b=shape('b',0,0,green).object b:Attach(a,nil) "
+        "b.location=Vec3:Set(.5,0,0)");
+    EXPECT_EQ(draw(), "rg../..../..../....") << log();
+    run("a.visible=false b.visible=false");
+    EXPECT_EQ(draw(), "..../..../..../....");
+    run("b.visible=true a.visible=true a.location=Vec3:Set(-.25,.25,0)");
+    EXPECT_EQ(draw_as_it_is(), "..../.rg./..../....");
+}
+
 TEST_F(SceneDrawTest, SortsItsObjects) {
     // All at one place: the last one drawn is seen.
     run("near=shape('near',.25,.25,red) far=shape('far',.25,.25,green)"

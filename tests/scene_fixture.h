@@ -130,6 +130,9 @@ struct SceneDrawTest : MaterialTest, SceneListener {
     // A frame. Gives the picture as letters, a row of 4 x 4 places after the other from the top.
     std::string draw() {
         SceneUpdate(scene);
+        return draw_as_it_is();
+    }
+    std::string draw_as_it_is() {
         GfxFrameBegin();
         GfxClearColor({0, 0, 0, 1});
         GfxClear(1);

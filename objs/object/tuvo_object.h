@@ -88,6 +88,7 @@ struct Object : Named {
     uint32_t flags = kObjectNew;
     uint32_t updated = 0;             // the latest pass of its scene that updated it,
     uint32_t asked = 0;               // and the latest that a script asked for
+    bool was_hidden = false;          // in its scene's latest pass, which left it where it was
     const ObjectKind *kind = nullptr; // the row of data.type
     ObjectData data;
     Object *root = nullptr;    // the parent

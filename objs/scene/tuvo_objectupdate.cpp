@@ -25,6 +25,21 @@ void ObjectUpdateBounds(Object *object) {
     update_bounds(object);
 }
 
+static bool keeps_place(const Object &object) {
+    return (object.flags & (kObjectVisible | kObjectSticky)) != kObjectVisible;
+}
+
+static void place(Object *object, bool with_physics, bool with_bounds) {
+    ObjectPlace(object);
+    ObjectEvaluateConstraints(object, false);
+    if (with_physics && object->physicobject) PhysicObjectUpdate(object->physicobject);
+    ObjectEvaluateConstraints(object, true);
+    if (!with_bounds) return;
+    update_bounds(object);
+    if (object->physicobject && object->physicobject->has_work)
+        PhysicObjectUpdateDynamicColliders(object->physicobject);
+}
+
 // False when a script freed the object meanwhile.
 static bool update_one(Object *object, bool with_physics, bool with_bounds) {
     ProfilerZone zone("ObjectUpdate");
@@ -38,17 +53,7 @@ static bool update_one(Object *object, bool with_physics, bool with_bounds) {
     if (is_first) silence.emplace(&object->handler.hold, object->handler.hold + 1);
 
     vec3 start = mat4_get_loc(object->model_matrix);
-    if (is_first || (object->flags & (kObjectVisible | kObjectSticky)) == kObjectVisible) {
-        ObjectPlace(object);
-        ObjectEvaluateConstraints(object, false);
-        if (with_physics && object->physicobject) PhysicObjectUpdate(object->physicobject);
-        ObjectEvaluateConstraints(object, true);
-        if (with_bounds || is_first) {
-            update_bounds(object);
-            if (object->physicobject && object->physicobject->has_work)
-                PhysicObjectUpdateDynamicColliders(object->physicobject);
-        }
-    }
+    if (is_first || !keeps_place(*object)) place(object, with_physics, with_bounds || is_first);
 
     if (object->kind->update) object->kind->update(object->data.record);
     if (is_first) {
@@ -95,7 +100,8 @@ static void update(Object *object, bool with_physics, bool with_bounds, uint32_t
 
 void UpdatePass::update(const List<Object, uint32_t> &objects) {
     each_object(objects, [&](Object *object) {
-        if (!(object->flags & kObjectVisible)) {
+        object->was_hidden = !(object->flags & kObjectVisible);
+        if (object->was_hidden) {
             if (object->kind->hide) object->kind->hide(object->data.record);
             return;
         }
@@ -103,6 +109,20 @@ void UpdatePass::update(const List<Object, uint32_t> &objects) {
         if (is_next) ::update(object, true, true, number);
         if (object->sensors.count) ObjectUpdateSensors(object, number);
     });
+}
+
+// What hangs on it stood still, too.
+static void place_shown(Object *object) {
+    object->was_hidden = false;
+    if (!(object->flags & kObjectCreated) || keeps_place(*object)) return;
+    place(object, true, true);
+    for (Object *child : object->attachments) place_shown(child);
+}
+
+void ObjectsPlaceShown(const List<Object, uint32_t> &objects) {
+    for (Object *object : objects) {
+        if (object->was_hidden && object->flags & kObjectVisible) place_shown(object);
+    }
 }
 
 void ObjectUpdate(Object *object, bool with_bounds, bool with_physics) {

@@ -15,3 +15,6 @@ struct UpdatePass {
 
     uint32_t number;
 };
+
+// Places what has been shown since the pass, which would be seen for a frame where it vanished.
+void ObjectsPlaceShown(const List<Object, uint32_t> &objects);

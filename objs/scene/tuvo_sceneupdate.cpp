@@ -75,6 +75,7 @@ void SceneDraw(Scene *scene) {
     app_event.scene = scene;
     app_event.renderlayer = nullptr;
     SceneRaise(scene, kOnDraw);
+    if (!app_view.is_capture) ObjectsPlaceShown(scene->objects);
     ListWalk walk(&scene->renderlayers);
     while (RenderLayer *layer = walk.next()) {
         if (!(layer->cap & (app_view.is_capture ? app_view.layers : scene->renderlayer_mask))) {
