@@ -31,8 +31,17 @@ TEST_F(AnimationTest, AChannelHasAClockOfItsOwn) {
 TEST_F(AnimationTest, AChannelBeginsAnewWhenTheClockIsPutBack) {
     play({1000});
     run("cha=channel(action(box),'this.location.x',0,0,10,10)");
-    play({1002, 1, 3});
-    EXPECT_EQ(global<Channel>("cha")->drive->playback_time, 2);
+    const double &time = global<Channel>("cha")->drive->playback_time;
+    play({1002, 998, 1003});
+    EXPECT_EQ(time, 3) << "not when a tool looks at what was before";
+    app_run.state = kPlay;
+    app_run.stats.delta_time = -5;
+    play({998});
+    app_run.stats.delta_time = 5;
+    play({1003});
+    EXPECT_EQ(time, 3) << "nor when time runs backwards for a while";
+    play({1, 3});
+    EXPECT_EQ(time, 2);
 }
 
 // Whatever the frames' times are.

@@ -34,3 +34,23 @@ TEST_F(PhysicBoneTest, ABoneHasABodyOfItsOwn) {
         << "hangs from it";
     EXPECT_EQ(run("result = bone:RemovePhysics() and bone:RemovePhysics()"), "false");
 }
+
+TEST_F(PhysicBoneTest, WhatHangsFromABodyKeepsItsConstraints) {
+    run(R"(
+        goal = scn:AddObject('goal@90', Object.ObjectType.kEmpty, 0)
+        goal.visible, goal.location = true, Vec3:Set(3, 0, 0)
+        arm = limb('a', 0, 0, red)
+        shoulder, elbow = arm:GetBone('shoulder'), arm:GetBone('elbow')
+        local reach = elbow:AddConstraint('reach', Constraint.ConstraintType.kCopyLocation)
+        reach.enabled, reach.data.copy_location.target = true, 90
+        body = shoulder:AddPhysics():AddRigidBody()
+        body.kinematic = true
+        body.physicobject:Build()
+        wrl:AddPhysicObject(body.physicobject))");
+    step(0.1f);
+    EXPECT_EQ(run("result = elbow.pose_matrix.r3.x"), "3") << "beside a hitbox";
+    run("body.kinematic = false body.physicobject:Build()");
+    step(0.5f);
+    EXPECT_LT(std::stof(run("result = shoulder.pose_matrix.r3.z")), -1);
+    EXPECT_EQ(run("result = elbow.pose_matrix.r3.x"), "3") << "goes along with what falls";
+}

@@ -86,6 +86,7 @@ TEST_F(SkeletonTest, RaysAndScriptsFindThePosedVertices) {
     run("a = limb('a', -.75, .75, red) bend(a, 'elbow', -1)"
         " function hit(x, y) local ray = scn:Pick(eye, layer, Vec3:Set(x, y, 1), Vec3:Set(x, y, -1), 32, false)"
         " return ray.hit end function x(i) return string.format('%.2f', geo.vertex_array[i].position.x) end"
+        " function meets(x, y) return geo:Raycast(0, Mat4:Identity(), Vec3:Set(x, y, 1), Vec3:Set(x, y, -1), false).hit end"
         " geo = arm.geometry");
     draw();
     const std::pair<const char *, const char *> cases[] = {
@@ -93,8 +94,10 @@ TEST_F(SkeletonTest, RaysAndScriptsFindThePosedVertices) {
         {"x(6)", "0.75"},
         {"geo:RestoreVertexArray() and x(6)", "0.75"},
         {"a:CalculatePose() and geo:RestoreVertexArray() and x(6)", "-0.25"},
+        {"tostring(meets(0, -.5))..tostring(meets(.5, 0))", "truefalse"},
         {"string.format('%.2f', a.object.bounds.max.y)", "1.00"},
         {"arm:Restore() or geo:RestoreVertexArray() and x(6)", "0.75"},
+        {"tostring(meets(0, -.5))..tostring(meets(.5, 0))", "falsetrue"},
         {"a:SetSkeleton(nil) or a:CalculatePose()", "false"},
     };
     for (auto [code, result] : cases)

@@ -200,8 +200,10 @@ static const ScriptMember kGeometry[] = {
     method("TransformPivot", transform_pivot),
     method("ApplyTransform", apply_transform),
     method("UpdateVertexConfig", GeometryUpdateVertexConfig),
-    method("Raycast", [](Geometry *geometry, uint8_t lod, const mat4 &matrix, vec3 start, vec3 end,
-                         bool cull) { return GeometryRaycast(geometry, lod, matrix, start, end, cull); }),
+    method("Raycast",
+           [](Geometry *geometry, uint8_t lod, const mat4 &matrix, vec3 start, vec3 end, bool cull) {
+               return GeometryRaycast(geometry, lod, matrix, start, end, cull, false, geometry->is_posed);
+           }),
     method("AllocVertexArray", alloc_vertices),
     method("AllocWeights", alloc_weights),
     method("AllocPrimitives", alloc_primitives),

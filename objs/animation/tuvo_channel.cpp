@@ -193,11 +193,17 @@ static bool stand_by(ChannelDrive *drive, const Curve *curve, double time_before
     return drive->flags & kChannelContinuous || drive->playback_time != time_before;
 }
 
-// When the App's clock is put back to before it began, it begins anew rather than wait for that time.
+// A game may put the App's clock back. What began later then begins anew rather than wait for that time.
+// Where time runs backwards instead, or a tool goes through it while the App stands, everything is found
+// where it was.
+static bool is_put_back(double seconds) {
+    return seconds < 0 && AppIsRunning() && app_run.stats.delta_time >= 0;
+}
+
 static void pass_time(ChannelDrive *drive, const Curve &curve, double seconds) {
     bool has_begun = drive->playback_time >= 0;
     drive->playback_time += curve.flags & kCurveReverse ? -seconds : seconds;
-    if (seconds < 0 && has_begun && drive->playback_time < 0) drive->playback_time = 0;
+    if (is_put_back(seconds) && has_begun && drive->playback_time < 0) drive->playback_time = 0;
 }
 
 bool ChannelUpdate(ChannelDrive *drive) {

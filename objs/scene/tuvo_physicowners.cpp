@@ -35,8 +35,12 @@ static mat4 get_bone_basis(const PhysicObject &physicobject) {
     return mat4_mul(root, bone.transform.basis_matrix);
 }
 
+// Most bodies go along with their bone. Its pose then stays as it is, down to the last bit: otherwise it
+// would count as moved in every frame.
 static void set_bone_place(PhysicObject *physicobject, bool) {
-    mat4 pose = mat4_mul(mat4_inverse(physicobject->object->model_matrix), physicobject->place);
+    const mat4 &object_place = physicobject->object->model_matrix;
+    if (physicobject->place == get_bone_place(*physicobject, object_place)) return;
+    mat4 pose = mat4_mul(mat4_inverse(object_place), physicobject->place);
     if (mat4_is_finite(pose)) static_cast<Bone *>(physicobject->part)->pose_matrix = pose;
 }
 

@@ -108,35 +108,48 @@ static mat4 get_pose(const Bone &bone) {
     return parent ? mat4_mul(parent->pose_matrix, basis) : basis;
 }
 
-// Bones that hang from one that leads follow it, unless they lead themselves. A skeleton may name a joint
-// before the one that it hangs from; then the bones are visited again.
-template <class Leads> static void follow(SkeletalMesh *mesh, Leads leads) {
-    std::vector<bool> is_placed(mesh->bones.count), is_awaited(mesh->bones.count);
-    for (Bone *bone : mesh->bones) is_placed[bone->index] = leads(bone);
+// Calls visit(bone, parent) for all bones, parents first; a root has none. A skeleton may name a joint before
+// the one that it hangs from; then the bones are gone through again.
+template <class Visit> static void visit_down(SkeletalMesh *mesh, Visit visit) {
+    std::vector<bool> is_done(mesh->bones.count), is_awaited(mesh->bones.count);
     for (bool again = true; std::exchange(again, false);) {
         for (Bone *bone : mesh->bones) {
-            const Bone *parent = is_placed[bone->index] ? nullptr : BoneGetParent(*bone);
-            if (!parent) continue;
-            if (is_placed[parent->index]) {
-                bone->pose_matrix = get_pose(*bone);
-                is_placed[bone->index] = true;
-                again |= is_awaited[bone->index];
-            } else {
+            if (is_done[bone->index]) continue;
+            const Bone *parent = BoneGetParent(*bone);
+            if (parent && !is_done[parent->index]) {
                 is_awaited[parent->index] = true;
+                continue;
             }
+            visit(bone, parent);
+            is_done[bone->index] = true;
+            again |= is_awaited[bone->index];
         }
     }
 }
 
 void BonePoseChildren(Bone *moved) {
-    follow(moved->skeletalmesh, [&](const Bone *bone) { return bone == moved; });
+    std::vector<bool> has_moved(moved->skeletalmesh->bones.count);
+    has_moved[moved->index] = true;
+    visit_down(moved->skeletalmesh, [&](Bone *bone, const Bone *parent) {
+        if (bone == moved || !parent || !has_moved[parent->index]) return;
+        bone->pose_matrix = get_pose(*bone);
+        has_moved[bone->index] = true;
+    });
 }
 
-static bool has_body(const Bone *bone) { return bone->physicobject; }
-
-static bool follow_body(Bone *bone) {
-    if (bone->physicobject) PhysicObjectUpdate(bone->physicobject);
-    return bone->physicobject;
+// Bones that their bodies have moved take along what hangs from them, as animation and constraints have posed
+// it.
+static void follow_bodies(SkeletalMesh *mesh) {
+    std::vector<mat4> posed;
+    for (const Bone *bone : mesh->bones) posed.push_back(bone->pose_matrix);
+    visit_down(mesh, [&](Bone *bone, const Bone *parent) {
+        if (parent && parent->pose_matrix != posed[parent->index]) {
+            mat4 place = mat4_mul(mat4_inverse(posed[parent->index]), bone->pose_matrix);
+            bone->pose_matrix =
+                mat4_is_finite(place) ? mat4_mul(parent->pose_matrix, place) : get_pose(*bone);
+        }
+        if (bone->physicobject) PhysicObjectUpdate(bone->physicobject);
+    });
 }
 
 // A chain that reaches for something asks the constraints of its bones itself.
@@ -160,8 +173,8 @@ bool SkeletalMeshUpdatePose(SkeletalMesh *mesh, bool with_physics) {
     ObjectRaise(mesh->object, kOnBegin);
     evaluate_constraints(*mesh);
     ObjectRaise(mesh->object, kOnEnd);
-    if (with_physics && std::any_of(mesh->bones.begin(), mesh->bones.end(), has_body))
-        follow(mesh, follow_body);
+    auto has_body = [](const Bone *bone) { return bone->physicobject; };
+    if (with_physics && std::any_of(mesh->bones.begin(), mesh->bones.end(), has_body)) follow_bodies(mesh);
     bool has_moved = false;
     for (Bone *bone : mesh->bones) {
         mat4 skin = get_skin_matrix(*mesh, *bone);
