@@ -227,6 +227,31 @@ TEST_F(ControllerTest, BlendsByNumbersOfAnyType) {
     EXPECT_EQ(x(), "10");
 }
 
+TEST_F(ControllerTest, EveryCycleAndEveryBeginningRunsItsActuators) {
+    run("moving('walk',1,8) moving('wave',9,8) v=variable('v@50',102,0) go=variable('go@51',98,false)"
+        "for _,name in ipairs{'walk','wave'} do cha=box.animation:GetAction(name):GetChannelAt(0) _G[name]=cha "
+        "for _,time in ipairs{0,.5,.96} do cha:AddActuator(time,true,true) end end "
+        "W=state('walk',1) W:SetVariableMotion1d(v) W:AddMotion() W:SetMotion1d(0,0,'walk',1) G=state('wave') "
+        "W.actuators,G.actuators=true,true link(W,G,0,go,7) link(G,W,0,go,0).immediate=true start()");
+    for (const char *name : {"walk", "wave"}) listen(ChannelGetHandler(global<Channel>(name)), {kOnActuator});
+    std::string fires;
+    codes["Actuator"] = [&] { fires += std::to_string(app_event.actuator_index); };
+    auto play_on = [&](std::initializer_list<float> times) {
+        for (float time : times) {
+            play({time});
+            fires += ' ';
+        }
+        return std::exchange(fires, "");
+    };
+    EXPECT_EQ(play_on({10, 10.4f, 10.8f, 11.2f, 11.2f, 11.6f, 12.1f, 13.3f}), "0  1 20  1 20 120 ");
+    run("set('go',true)");
+    EXPECT_EQ(play_on({13.4f, 13.5f}), "0  ");
+    run("set('go',false)");
+    EXPECT_EQ(play_on({13.6f, 13.7f}), "0  ");
+    run("set('go',true)");
+    EXPECT_EQ(play_on({13.8f, 13.9f}), "0  ") << "a gesture that was made before";
+}
+
 TEST_F(ControllerTest, WeightsFollowTheParameter) {
     run(R"(
         function blend(type, mode, ...)

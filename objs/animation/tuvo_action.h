@@ -74,5 +74,9 @@ enum BlendMode : int32_t { kMix, kOverwrite };
 // armature stands for the action's own.
 void ActionUpdateC(Action *action, float time, float loop, bool actuators, BlendMode mode, float weight,
                    const Armature *armature);
+// For whoever plays an action by that call. When it begins at a time: its actuators from there on run again.
+void ActionArmActuators(Action *action, float time, const Armature *armature);
+// When it begins anew after an end: those behind the latest time run, though no frame fell on them.
+void ActionEndCycle(Action *action, float latest, float end, const Armature *armature);
 
 void ActionWriteLua(const Action *action, LuaText *text); // for the variable "act"

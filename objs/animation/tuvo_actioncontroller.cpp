@@ -168,6 +168,7 @@ static void set_state(ActionController *aco, size_t index, ActionClip *clip, Tra
         active->previous_time = active->playback_time;
     }
     active->change = change;
+    active->is_new = true;
     active->blend_time = 0;
     active->playback_time = offset;
     active->transition_duration = duration;
@@ -335,6 +336,8 @@ struct ClipPlay {
     ActionClip *clip;
     const Armature *armature;
     float time, weight;
+    float time_before; // in the latest update, or where it begins
+    bool is_new;
 };
 
 static Action *find_action(const ClipPlay &play, const Motion &motion) {
@@ -342,9 +345,11 @@ static Action *find_action(const ClipPlay &play, const Motion &motion) {
 }
 
 // False when the update ends here.
-static bool play_action(const ClipPlay &play, Action *action, float time, float weight) {
-    ActionUpdateC(action, time, 0, play.clip->flags & kClipActuators, kMix,
-                  play.weight * weight * play.clip->actionlayer->weight, play.armature);
+static bool play_action(const ClipPlay &play, Action *action, float time_before, float time, float weight) {
+    bool actuators = play.clip->flags & kClipActuators;
+    if (actuators && play.is_new) ActionArmActuators(action, time_before, play.armature);
+    ActionUpdateC(action, time, 0, actuators, kMix, play.weight * weight * play.clip->actionlayer->weight,
+                  play.armature);
     return play.pass.goes_on();
 }
 
@@ -355,11 +360,18 @@ static void evaluate_single(const ClipPlay &play) {
     Action *action = find_action(play, motion);
     if (!action) return;
     ProfilerZone zone("actioncontroller_evaluate_single");
-    play_action(play, action, play.time * motion.speed, 1);
+    play_action(play, action, play.time_before * motion.speed, play.time * motion.speed, 1);
 }
 
 // A motion's speed changes the period after which it begins again, not the rate at which it plays.
 static float wrap(float time, float period) { return period != 0 ? std::fmod(time, period) : 0; }
+
+// Whether a cycle has ended since the latest update.
+static bool is_over(const ClipPlay &play, float period) {
+    float passed = play.time - play.time_before;
+    return period > 0 && passed > 0 &&
+           (passed >= period || wrap(play.time, period) < wrap(play.time_before, period));
+}
 
 static void play_motions(const ClipPlay &play) {
     for (size_t i = 0; i < play.clip->motions.size(); ++i) {
@@ -367,8 +379,12 @@ static void play_motions(const ClipPlay &play) {
         if (motion.weight == 0 || motion.speed == 0) continue;
         Action *action = find_action(play, motion);
         if (!action) return fail(play.clip);
-        float time = wrap(play.time, get_length(action) * motion.speed);
-        if (!play_action(play, action, time, motion.weight)) return;
+        float period = get_length(action) * motion.speed, time_before = wrap(play.time_before, period);
+        if (play.clip->flags & kClipActuators && is_over(play, period)) {
+            ActionEndCycle(action, time_before, period, play.armature);
+            if (!play.pass.goes_on()) return;
+        }
+        if (!play_action(play, action, time_before, wrap(play.time, period), motion.weight)) return;
     }
 }
 
@@ -400,7 +416,8 @@ static void evaluate_blend_free(const ClipPlay &play) {
         if (weight == 0) continue;
         Action *action = find_action(play, motion);
         if (!action) return fail(play.clip);
-        if (!play_action(play, action, play.time * motion.speed, weight)) return;
+        if (!play_action(play, action, play.time_before * motion.speed, play.time * motion.speed, weight))
+            return;
     }
 }
 
@@ -435,9 +452,12 @@ static void update_layer(const ControllerPass &pass, size_t index, float elapsed
     update_blend(active);
     ActiveClip shown = *active;
     if (shown.blend < 1 && shown.previous)
-        evaluate({pass, shown.previous, layer->armature, shown.previous_time, 1 - shown.blend});
-    if (shown.blend != 0 && shown.actionclip && pass.goes_on())
-        evaluate({pass, shown.actionclip, layer->armature, shown.playback_time, shown.blend});
+        evaluate({pass, shown.previous, layer->armature, shown.previous_time, 1 - shown.blend,
+                  shown.previous_time - elapsed, false});
+    if (shown.blend == 0 || !shown.actionclip || !pass.goes_on()) return;
+    aco->activeclips[index].is_new = false;
+    evaluate({pass, shown.actionclip, layer->armature, shown.playback_time, shown.blend,
+              shown.playback_time - (shown.is_new ? shown.blend_time : elapsed), shown.is_new});
 }
 
 void ActionControllerUpdate(ActionController *aco, bool force) {

@@ -22,6 +22,7 @@ struct ActiveClip {
     float blend = 0;                     // weight of the clip against the previous one
     float blend_time = 0;                // since the change
     uint32_t change = 0;                 // number of the latest
+    bool is_new = true;                  // until the clip is shown
     bool is_leaving = false;             // while the clip hears of it
 };
 

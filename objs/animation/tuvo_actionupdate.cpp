@@ -146,13 +146,36 @@ void ActionUpdate(Action *action) {
 
 // The weighted update
 
+static void arm(ChannelActuator *actuator) {
+    actuator->next_time = actuator->playback_time;
+    actuator->flags &= ~kActuatorFired;
+}
+
 static void rearm_actuators(Channel *channel, float time, bool backwards) {
     for (ChannelActuator &actuator : channel->actuators) {
         bool lies_ahead = backwards ? actuator.playback_time < time : actuator.playback_time > time;
-        if (!lies_ahead) continue;
-        actuator.next_time = actuator.playback_time;
-        actuator.flags &= ~kActuatorFired;
+        if (lies_ahead) arm(&actuator);
     }
+}
+
+void ActionArmActuators(Action *action, float time, const Armature *armature) {
+    each_drive(action, armature, [&](ChannelDrive *drive) {
+        for (ChannelActuator &actuator : drive->channel->actuators) {
+            if (actuator.playback_time >= time) arm(&actuator);
+        }
+    });
+}
+
+void ActionEndCycle(Action *action, float latest, float end, const Armature *armature) {
+    RefHold hold;
+    each_drive(action, armature, [&](ChannelDrive *drive) {
+        if (!drive->has_handler) return;
+        for (ChannelActuator &actuator : drive->channel->actuators) {
+            if (actuator.playback_time <= latest) actuator.flags |= kActuatorFired;
+        }
+        ChannelEvaluateActuators(drive->channel, ChannelGetCurve(drive->channel), end);
+    });
+    ActionArmActuators(action, 0, armature);
 }
 
 template <class T> static void blend_number(T *field, float value, BlendMode mode, double weight) {

@@ -172,7 +172,7 @@ void ChannelEvaluateActuators(Channel *channel, const Curve *curve, float time, 
         if (!backwards && repeats(channel, actuator, curve)) {
             // Rounding may put the time just before the actuator that it has reached.
             ChannelCycle cycle(curve, time, channel->drive->cycle_mode);
-            actuator.next_time = next_time(actuator, cycle, cycle.place + time * 1e-6f);
+            actuator.next_time = next_time(actuator, cycle, cycle.place + (1 + time) * 1e-6f);
         } else {
             actuator.flags |= kActuatorFired;
         }
