@@ -178,4 +178,12 @@ TEST_F(BoneConstraintTest, BonesFollowThoseAboveThem) {
         {"return (function() mesh:SetSkeleton(nil) return pcall(function() return up.offset end) end)()",
          "false"},
     });
+    // No text can make a skeleton without a name, nor what its bones have.
+    run(R"(local skeleton = Skeleton.New(nil)
+        skeleton:AllocJoints(1)
+        skeleton:SetJoint(0, 'head', -1, at(0, 0, 0))
+        back:SetSkeleton(skeleton)
+        back:GetBoneAt(0):AddConstraint('up', 0)
+        back:GetBoneAt(0):AddPhysics())");
+    ExpectScripts({{"back.object:Duplicate(65535).data.skeletalmesh.bone_count", "0"}});
 }

@@ -57,6 +57,7 @@ static constexpr Rows kPlain = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}}};
 static constexpr Rows kScaled = {{{2, 0, 0}, {0, 3, 0}, {0, 0, 4}, {5, 6, 7}}};
 static constexpr Rows kTurned = {{{0, 2, 0}, {-3, 0, 0}, {0, 0, 4}, {5, 6, 7}}}; // by 90 degrees about Z
 static constexpr Rows kMirrored = {{{-2, 0, 0}, {0, 3, 0}, {0, 0, 4}, {5, 6, 7}}};
+static constexpr Rows kSheared = {{{1, 0, 0}, {1, 1, 0}, {0, 0, 1}, {}}};
 static constexpr Rows kFar = {{{0, 5, 0}, {-6, 0, 0}, {0, 0, 7}, {11, 12, 13}}};
 
 static constexpr Rows moved(Rows rows, vec3 location) {
@@ -98,14 +99,19 @@ TEST_F(ConstraintTest, EveryKindPlacesItsOwner) {
          "it.invert = true",
          kPlain,
          moved(kPlain, {0, 9, 0}),
-         {{{-1, 0, 0}, {0, -1, 0}, {0, 0, -1}, {}}}},
+         {{{-1, 0, 0}, {0, -1, 0}, {0, 0, 1}, {}}}},
+        {"track_axis", "", kTurned, moved(kPlain, {5, 6, 7}), kTurned},
         {"track_lock",
          "it.axis, it.lock_axis = 1, 2",
          kScaled,
          moved(kPlain, {9, 6, 99}),
          {{{0, -1, 0}, {1, 0, 0}, {0, 0, 1}, {5, 6, 7}}}},
         {"track_lock", "", kTurned, kFar, moved(kPlain, {5, 6, 7})},
+        {"track_lock", "it.axis, it.lock_axis = 1, 2", kScaled, moved(kPlain, {5, 6, 99}),
+         moved(kPlain, {5, 6, 7})},
         {"track_target", "", kPlain, moved(kPlain, {10, 0, 0}), {{{0, -1, 0}, {0, 0, 1}, {-1, 0, 0}, {}}}},
+        {"track_target", "", kTurned, moved(kPlain, {5, 6, 0}), kScaled},
+        {"track_target", "", kTurned, moved(kPlain, {5, 6, 7}), kTurned},
 
         {"clamp_location", "it.min_lock_x, it.min.x, it.max_lock_y, it.max.y = 1, 6, 1, -4",
          moved(kScaled, {5, -3, 2}), kPlain, moved(kScaled, {6, -4, 2})},
@@ -172,6 +178,11 @@ TEST_F(ConstraintTest, EveryKindPlacesItsOwner) {
         {"copy_transform", "", kScaled, kFar, kFar},
 
         {"offset_location", "it.offset = Vec3:Set(1, 2, 3)", kTurned, kPlain, moved(kTurned, {6, 8, 10})},
+        {"offset_location",
+         "",
+         kSheared,
+         kPlain,
+         {{{0.92979f, -0.3681f, 0}, {0.52057f, 1.31492f, 0}, {0, 0, 1}, {}}}},
         {"offset_rotation",
          "it.offset = Vec3:Set(90, 90, 0)",
          kPlain,
@@ -352,6 +363,22 @@ TEST_F(ConstraintTest, WorksInUpdates) {
     EXPECT_EQ(update(), (vec3{7, 7, 7}));
     ObjectFree(target);
     EXPECT_EQ(update(), (vec3{11, 0, 0}));
+}
+
+// What they add is no part of the place that their owner takes along.
+TEST_F(ConstraintTest, AddOnceWhereverTheirOwnerHangs) {
+    run("cst, it = constrain(owner, 'offset_location') it.offset = Vec3:Set(0, 0, 1) return 1");
+    auto height = [](Object *object) {
+        ObjectUpdate(object, true);
+        return object->model_matrix.r3.z;
+    };
+    EXPECT_EQ(height(owner), 1);
+    ObjectAttach(owner, target);
+    EXPECT_EQ(height(owner), 1);
+    EXPECT_EQ(height(ObjectDuplicate(*owner, fConstraints)), 1);
+    EXPECT_EQ(height(ObjectDuplicate(*owner, 0)), 1); // where it was seen
+    ObjectDetach(owner);
+    EXPECT_EQ(height(owner), 1);
 }
 
 TEST_F(ConstraintTest, ScriptsHaveLists) {

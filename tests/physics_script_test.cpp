@@ -112,6 +112,28 @@ TEST_F(PhysicsTest, BodiesBeginWhereTheirObjectsWerePut) {
     EXPECT_EQ(x_of("bumper"), 64);
 }
 
+// What hangs from something is seen where a constraint shows it, and still hangs where it was put.
+TEST_F(PhysicsTest, BodiesLeaveTheirObjectsBesideTheirConstraints) {
+    EXPECT_EQ(run(R"(
+        cart = scn:AddEmpty('cart')
+        lamp = cart:AddEmpty('lamp')
+        cart.visible, lamp.visible = true, true
+        body = lamp:AddPhysics()
+        body:AddCollider('ball', 1)
+        body:Build()
+        shift = lamp:AddConstraint('shift', Constraint.ConstraintType.kOffsetLocation)
+        shift.enabled, shift.data.offset_location.offset = true, Vec3:Set(0, 0, 1)
+        return 'done')"),
+              "done");
+    for (const char *change : {"", "body:AddRigidBody().kinematic = true "}) {
+        for (int i = 0; i < 3; ++i) {
+            step(0.02f);
+            EXPECT_EQ(run(std::string(change) + "lamp.location.x = 5 return lamp.location.z"), "0") << change;
+        }
+        EXPECT_EQ(run("return lamp.model_matrix.r3.z"), "1") << change;
+    }
+}
+
 TEST_F(PhysicsTest, SavedSettingsMakeTheWorldAgain) {
     auto take = [] {
         ScriptPush(lvm->state, app_world);

@@ -4,6 +4,8 @@
 #include "objs/bind/tuvo_bind.h"
 #include "objs/object/tuvo_objectplace.h"
 
+#include <algorithm>
+
 static Constraint *constraint_new(Object *object, Bone *bone, const char *text, ConstraintType type) {
     Constraint *constraint = new Constraint;
     utils_parse_name_uid(constraint, text);
@@ -49,17 +51,18 @@ void ConstraintSetName(Constraint *constraint, const char *name) {
     ListRename(constraint, name, bone ? bone->constraints : constraint->object->constraints);
 }
 
-// As location, rotation and scale make it. Most often it is that already.
+// As location, rotation and scale make it. Most often it is that already. What is flat stays as it is: no
+// rotation follows from its rows.
 static mat4 without_shear(const mat4 &matrix) {
-    if (mat3_has_right_angles(mat4_get_mat3(matrix))) return mat3_to_mat4(mat4_get_mat3(matrix), matrix.r3);
-    Transform parts = {.basis_matrix = matrix};
-    TransformDecompose(&parts, true);
-    TransformCompose(&parts, true);
-    return parts.basis_matrix;
+    mat3 axes = mat4_get_mat3(matrix);
+    bool is_flat = VecIsZero(axes.r0) || VecIsZero(axes.r1) || VecIsZero(axes.r2);
+    if (!is_flat && !mat3_has_right_angles(axes))
+        axes = mat3_set_scl(QuatToMat3(mat3_to_quat(mat4_get_axes(matrix))), mat3_get_scl(axes));
+    return mat3_to_mat4(axes, matrix.r3);
 }
 
 mat4 constraint_blend(const mat4 &from, const mat4 &to, float influence) {
-    return without_shear(TransformBlend(from, to, influence));
+    return TransformBlend(without_shear(from), without_shear(to), influence);
 }
 
 static bool is_mirrored(const mat4 &matrix) { return mat4_get_scl(matrix).x < 0; }
@@ -94,6 +97,11 @@ mat4 ConstraintEvaluate(Constraint *constraint) {
     mat4 matrix = constraint_blend(pass.matrix, wanted, constraint->influence);
     ObjectSetModel(object, is_local ? mat4_mul(ObjectGetRootMatrix(*object), matrix) : matrix);
     return object->model_matrix;
+}
+
+bool ObjectIsConstrained(const Object &object) {
+    auto is_enabled = [](const Constraint *constraint) { return constraint->flags & kConstraintEnabled; };
+    return std::any_of(object.constraints.begin(), object.constraints.end(), is_enabled);
 }
 
 void ObjectEvaluateConstraints(Object *object, bool after_physics) {

@@ -69,7 +69,9 @@ static std::optional<mat4> find_place(const Pass &pass, const ConstraintTarget &
 // The minus of the owner's Z axis looks at the point, and its X axis stays level.
 static mat4 look_at(const mat4 &matrix, vec3 point) {
     vec3 z = VecNormalizeFast(mat4_get_loc(matrix) - point);
+    if (VecIsZero(z)) return matrix;
     vec3 x = VecNormalizeFast(vec3{-z.y, z.x, 0});
+    if (VecIsZero(x)) x.x = 1; // every one is level when it looks straight up or down
     return turn(matrix, {x, Vec3Cross(z, x), z});
 }
 
@@ -104,14 +106,16 @@ static mat4 track_to(const Pass &pass, const TrackToConstraint &settings, const 
     return turn(pass.matrix, complete(settings.axis, aim, settings.up_axis, up));
 }
 
+// By the shortest turn of the world's axis.
 static mat4 track_axis(const Pass &pass, const TrackAxisConstraint &settings, const mat4 &target) {
     vec3 axis = {float(settings.axis == 0), float(settings.axis == 1), float(settings.axis == 2)};
     if (settings.invert) axis = -axis;
-    vec3 aim = direction_to(pass, target, false);
-    float cosine = MathClamp(VecDot(axis, aim), -1.0f, 1.0f);
-    float angle = std::acos(cosine) * kDegreesPerRadian * kRadiansPerDegree;
-    return turn(pass.matrix,
-                Vec3AxisToMat3(VecNormalizeFast(Vec3Cross(axis, aim)), std::sin(angle), std::cos(angle)));
+    vec3 aim = VecNormalize(mat4_get_loc(target) - mat4_get_loc(pass.matrix));
+    if (VecIsZero(axis) || VecIsZero(aim)) return pass.matrix;
+    vec3 pivot = Vec3Cross(axis, aim);
+    float sine = VecMagnitude(pivot), cosine = VecDot(axis, aim);
+    if (sine == 0) pivot = settings.axis == 2 ? vec3{1, 0, 0} : vec3{0, 0, 1}; // to what lies right behind
+    return turn(pass.matrix, Vec3AxisToMat3(VecNormalize(pivot), sine, cosine));
 }
 
 static mat4 track_lock(const Pass &pass, const TrackLockConstraint &settings, const mat4 &target) {
@@ -121,6 +125,7 @@ static mat4 track_lock(const Pass &pass, const TrackLockConstraint &settings, co
     vec3 lock = std::bit_cast<std::array<vec3, 3>>(mat4_get_mat3(pass.matrix))[lock_axis];
     if (VecIsZero(lock)) return pass.matrix;
     vec3 aim = across(direction_to(pass, target, false), lock);
+    if (VecIsZero(aim)) return mat4_normalize(pass.matrix);
     return mat4_set_mat3(pass.matrix, complete(lock_axis, VecNormalizeFast(lock), axis,
                                                VecNormalizeFast(settings.invert ? -aim : aim)));
 }

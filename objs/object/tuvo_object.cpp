@@ -85,7 +85,7 @@ bool ObjectRemoveAttachment(Object *object, Object *child) {
 bool ObjectAttach(Object *object, Object *parent, Bone *bone) {
     if (object->scene != parent->scene || ObjectDetectRootLoop(parent, object)) return false;
     if (object->root != parent && is_full(parent->attachments)) return false;
-    mat4 place = ObjectFindPlace(*object);
+    mat4 place = ObjectFindOwnPlace(*object);
     ObjectDetach(object);
     ListAdd(&parent->attachments, object);
     ++object_moves;
@@ -102,7 +102,7 @@ bool ObjectAttach(Object *object, Object *parent, Bone *bone) {
 
 bool ObjectDetach(Object *object) {
     if (!object->root) return false;
-    mat4 place = ObjectFindPlace(*object);
+    mat4 place = ObjectFindOwnPlace(*object);
     if (Bone *bone = std::exchange(object->root_bone, nullptr)) ListSwapRemove(&bone->attachments, object);
     ListSwapRemove(&object->root->attachments, object);
     ++object_moves;

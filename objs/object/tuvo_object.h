@@ -178,6 +178,7 @@ bool PhysicObjectIsSoft(const PhysicObject *physicobject);     // it has its sha
 bool PhysicObjectHasStrayed(const PhysicObject *physicobject); // forces have moved it since it was placed
 
 void ConstraintFree(Constraint *constraint);
+bool ObjectIsConstrained(const Object &object); // by one that is enabled
 
 Variable *ObjectAddVariable(Object *object, const char *text, VariableType type); // null when full
 bool ObjectRemoveVariable(Object *object, Variable *variable);                    // null removes all

@@ -49,13 +49,22 @@ static bool is_late(const Object &object) {
     return object.root && is_late(*object.root);
 }
 
-mat4 ObjectFindPlace(const Object &object) {
-    if (!is_late(object)) return object.model_matrix;
+static mat4 find_place_of_basis(const Object &object) {
     const mat4 &basis = object.transform.basis_matrix;
     if (!object.root) return basis;
     mat4 root = ObjectFindPlace(*object.root);
     if (object.root_bone) root = mat4_mul(root, object.root_bone->pose_matrix);
     return mat4_mul(root, basis);
+}
+
+mat4 ObjectFindPlace(const Object &object) {
+    return is_late(object) ? find_place_of_basis(object) : object.model_matrix;
+}
+
+mat4 ObjectFindOwnPlace(const Object &object) {
+    bool has_strayed = object.physicobject && PhysicObjectHasStrayed(object.physicobject);
+    return ObjectIsConstrained(object) && !has_strayed ? find_place_of_basis(object)
+                                                       : ObjectFindPlace(object);
 }
 
 void ObjectSetModel(Object *object, const mat4 &matrix) {

@@ -56,11 +56,11 @@ static void write_soundgroup(const Object &object, LuaText *text) {
     LuaTextPrint(text, "if grp then grp:AddSoundSource(obj.data.soundsource) end\n");
 }
 
-// Those that the text makes: they come with the data.
+// Those that the text makes: they come with the data, if that can name their skeleton.
 static const List<Bone, uint16_t> &get_bones(const Object &object, uint32_t save_flags) {
     static const List<Bone, uint16_t> none;
     const SkeletalMesh *mesh = save_flags & fData ? ObjectGetData<SkeletalMesh>(&object) : nullptr;
-    return mesh ? mesh->bones : none;
+    return mesh && mesh->skeleton.uid() ? mesh->bones : none;
 }
 
 // The bodies stand where the bones are in the world, so the object has to be there first.
@@ -106,7 +106,9 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
     const Object *root = save_flags & fRoot ? ObjectGetSavedRoot(object) : nullptr;
     if (root && is_unwritten(*root)) root = nullptr;
     if (root) write_attachment(*root, object.root_bone, text);
-    const mat4 &place = root == object.root ? object.transform.basis_matrix : object.model_matrix;
+    mat4 place = root == object.root         ? object.transform.basis_matrix
+                 : save_flags & fConstraints ? ObjectFindOwnPlace(object)
+                                             : object.model_matrix;
     LuaTextMembers(text, "obj", {{"basis_matrix", place}});
     LuaTextPrint(text, "obj:Update(false,false)\n");
     if (save_flags & fPhysicsData) write_physics(object, save_flags, text);
