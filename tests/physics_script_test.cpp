@@ -65,6 +65,8 @@ TEST_F(PhysicsTest, AMakerGivesAnObjectItsBody) {
         {"rbd:ApplyForce(Vec3:Set(1, 2, 3), Vec3:Set(0, 0, 0)) return rbd.force.y", "2"},
         {"rbd.force.x = 5 return rbd.force.x + rbd.force.y * 100", "410"},
         {"rbd.linear_velocity.z = 3 return rbd.linear_velocity.z", "3"},
+        {"way = rbd.linear_velocity rbd.linear_velocity = Vec3:Set(0, 1, 0) return way.z", "0"},
+        {"way.x = 5 return rbd.linear_velocity.x + rbd.linear_velocity.y", "6"},
         {"rbd:DisableDeactivation() rbd:Activate(false) return rbd:GetActivationState()", "4"},
         {"rbd:Activate(true) return rbd:GetActivationState()", "1"},
         {"rbd:Activate(0) return rbd.kinematic", "false"},

@@ -412,7 +412,29 @@ TEST_F(SoftBodyTest, ClothsInOnePlaneFallAlike) {
     steps(1);
     vec3 alone = *SoftBodyGetVelocity(cloths.back(), -1);
     EXPECT_LT(alone.z, -9);
+    EXPECT_LT(cloths.back()->physicobject->object->transform.location.z, 46);
     for (SoftBody *cloth : cloths) EXPECT_LT(VecDistance(*SoftBodyGetVelocity(cloth, -1), alone), 0.01f);
+}
+
+// What lies in one plane can be turned as well.
+TEST_F(SoftBodyTest, CardsTumbleAndStayWhole) {
+    SoftBody *card = add_cloth("card", {0, 0, 100});
+    card->pose_frame = true;
+    card->volume_pose_matching = 0.9f;
+    build(card);
+    const auto &nodes = SoftBodyGetShape(card)->m_nodes;
+    for (int i = 0; i < nodes.size(); ++i) {
+        vec3 way = {std::sin(i * 1.7f), std::sin(i * 2.3f), std::sin(i * 3.1f)};
+        SoftBodySetVelocity(card, i, way * 8);
+    }
+    for (int i = 0; i < 20; ++i) {
+        steps(0.1f);
+        vec3 center = SoftShapeGetCenter(*SoftBodyGetShape(card));
+        float reach = 0;
+        for (int k = 0; k < nodes.size(); ++k)
+            reach = std::max(reach, VecDistance(BulletToVec3(nodes[k].m_x), center));
+        ASSERT_NEAR(reach, std::sqrt(2.0f), 0.3f) << i;
+    }
 }
 
 // Nor does it reach what hangs on it.

@@ -139,6 +139,7 @@ TEST_F(PhysicsTest, AKinematicBodyIsPushedAndABodyThatCeasesToMoveStays) {
         step(1 / 60.0f);
     }
     EXPECT_NEAR(height(box), height(lift) + 2, 0.2f);
+    EXPECT_EQ(RigidBodyGetActivationState(rigidbody), kActive);
     RigidBodySetKinematic(rigidbody, false);
     step(1);
     EXPECT_LT(height(lift), 1);

@@ -14,27 +14,23 @@ template <auto Field> static ScriptMember setting(const char *name, const char *
     return live(name, view_name, Field, +set);
 }
 
-// A vector of the body's motion. Writing one number of it writes that into the body first, so forces add up
-// as they do for a whole vector.
-template <auto Field, auto Find, auto Set>
-static ScriptMember motion(const char *name, const char *view_name) {
-    ScriptMember row = live(name, view_name, Field, Set);
+// A vector of the body's motion, which lies in Bullet's body. What scripts write into one number of it stays
+// there, so forces add up as they do for a whole vector.
+template <auto Find, auto Set> static ScriptMember motion(const char *name, const char *view_name) {
+    ScriptMember row = live(name, view_name, ScriptPath<vec3>{0}, Set);
     row.read = [](const ScriptAccessCall &call) {
-        auto *rigidbody = static_cast<RigidBody *>(call.record);
-        const vec3 *vector = Find(rigidbody);
+        vec3 *vector = Find(static_cast<RigidBody *>(call.record));
         if (!vector) return lua_pushnil(call.L);
-        rigidbody->*Field = *vector;
-        script_push_part(call, &(rigidbody->*Field));
+        script_push_part(call, vector);
     };
-    row.rewrite = [](const ScriptMember &row, void *value) {
-        auto *rigidbody = reinterpret_cast<RigidBody *>(static_cast<char *>(value) - row.offset);
-        vec3 *vector = Find(rigidbody);
-        if (!vector) return;
-        if (Field == &RigidBody::force || Field == &RigidBody::torque)
+    row.rewrite = [](const ScriptMember &, void *value) {
+        auto *vector = static_cast<vec3 *>(value);
+        vec3 written = *vector;
+        RigidBody *rigidbody = RigidBodyWith(vector, Find);
+        if (Find == RigidBodyGetForce || Find == RigidBodyGetTorque)
             physicobject_renew_forces(rigidbody->physicobject);
-        *vector = rigidbody->*Field;
-        Set(rigidbody, *vector);
-        rigidbody->*Field = *vector;
+        *vector = written;
+        Set(rigidbody, written);
     };
     return row;
 }
@@ -86,12 +82,12 @@ static const ScriptMember kRigidBody[] = {
         .saved(),
     property("kinematic", "bool", is_kinematic, RigidBodySetKinematic).saved(),
     bit<kRigidBodyRemoveBroken>("remove_broken_constraints", &RigidBody::flags).then(note_work).saved(),
-    motion<&RigidBody::force, RigidBodyGetForce, RigidBodyApplyCentralForce>("force", "rigidbody_force"),
-    motion<&RigidBody::torque, RigidBodyGetTorque, RigidBodySetTorque>("torque", "rigidbody_torque"),
-    motion<&RigidBody::linear_velocity, RigidBodyGetLinearVelocity, RigidBodySetLinearVelocity>(
-        "linear_velocity", "rigidbody_linear_velocity"),
-    motion<&RigidBody::angular_velocity, RigidBodyGetAngularVelocity, RigidBodySetAngularVelocity>(
-        "angular_velocity", "rigidbody_angular_velocity"),
+    motion<RigidBodyGetForce, RigidBodyApplyCentralForce>("force", "rigidbody_force"),
+    motion<RigidBodyGetTorque, RigidBodySetTorque>("torque", "rigidbody_torque"),
+    motion<RigidBodyGetLinearVelocity, RigidBodySetLinearVelocity>("linear_velocity",
+                                                                   "rigidbody_linear_velocity"),
+    motion<RigidBodyGetAngularVelocity, RigidBodySetAngularVelocity>("angular_velocity",
+                                                                     "rigidbody_angular_velocity"),
 
     method("Activate", RigidBodyActivate),
     method("Deactivate", set_state<kDeactivated>),

@@ -81,12 +81,16 @@ void DynamicsWorld::internalSingleStepSimulation(btScalar step) {
     update.made_up += step;
     // For as long as they are awake, Bullet would wake all that touch them. They do so themselves once they
     // move.
-    for (int i = 0; i < m_collisionObjects.size(); ++i) {
-        if (m_collisionObjects[i]->isKinematicObject())
-            m_collisionObjects[i]->setActivationState(ISLAND_SLEEPING);
-    }
+    set_kinematic_state(ISLAND_SLEEPING);
     btSoftRigidDynamicsWorld::internalSingleStepSimulation(step);
+    set_kinematic_state(ACTIVE_TAG);
     if (getSoftBodyArray().size()) stop_lost_bodies();
+}
+
+void DynamicsWorld::set_kinematic_state(int state) {
+    for (int i = 0; i < m_collisionObjects.size(); ++i) {
+        if (m_collisionObjects[i]->isKinematicObject()) m_collisionObjects[i]->setActivationState(state);
+    }
 }
 
 // Soft bodies that Bullet can't solve push with what is no number, which would spread.

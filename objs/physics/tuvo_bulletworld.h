@@ -43,6 +43,7 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
 
     void detect_all(); // also between those that sleep
     void look_for_contacts();
+    void set_kinematic_state(int state); // of all that are pushed by their owners
     void stop_lost_bodies();
     void wake_parted(); // before an update, which gives gravity only to those that are awake then
     void clear_accumulator() { m_localTime = 0; }

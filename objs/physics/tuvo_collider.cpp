@@ -57,6 +57,20 @@ static vec3 get_size(const ColliderData &data) {
     }
 }
 
+void ColliderStretch(Collider *collider, vec3 scale) {
+    scale = vec_abs(scale);
+    auto stretch = [scale](auto *sizes) {
+        sizes->radius *= scale.x;
+        sizes->height *= scale.z;
+    };
+    ColliderData &data = collider->data;
+    data.box.size = data.box.size * scale;
+    data.sphere.radius *= scale.x;
+    stretch(&data.cylinder);
+    stretch(&data.cone);
+    stretch(&data.capsule);
+}
+
 // The owner's bounds at present, in its own space.
 static vec3 get_bounds(const Object &object) {
     const bbox &box = object.bounds.box;

@@ -72,6 +72,8 @@ bool ColliderSetGeometry(Collider *collider, const char *mesh); // by name or ui
 bool ColliderSetMesh(Collider *collider, Mesh *mesh); // likewise; one without a library entry isn't saved
 bool ColliderSetPhysicMaterial(Collider *collider, uint16_t index, PhysicMaterial *physicmaterial);
 
+void ColliderStretch(Collider *collider, vec3 scale); // its own sizes, which meshes don't have
+
 AssetUse<Mesh> *ColliderGetMesh(Collider *collider); // null for kinds without one
 
 // The shape, and its place in the owner's compound, as the settings ask for them.

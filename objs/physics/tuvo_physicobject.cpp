@@ -56,6 +56,7 @@ static void strip(PhysicObject *physicobject) {
     if (!physicobject->collision_object) return;
     PhysicObjectTell(physicobject, PhysicNews::kStripped);
     if (btRigidBody *body = std::exchange(physicobject->bullet_rigidbody, nullptr)) {
+        LvmInvalidate(body); // scripts look into it
         delete body->getMotionState();
     }
     physicobject->bullet_softbody = nullptr;
@@ -93,6 +94,7 @@ static void take_colliders(PhysicObject *physicobject, Object *child) {
         ListAdd(&physicobject->colliders, collider);
         collider->physicobject = physicobject;
         collider->local_matrix = mat4_mul(child->transform.basis_matrix, collider->local_matrix);
+        ColliderStretch(collider, mat4_get_scl(child->transform.basis_matrix));
     }
     if (!theirs->count) ObjectRemovePhysics(child);
 }

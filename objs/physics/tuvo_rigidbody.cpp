@@ -160,6 +160,18 @@ vec3 *RigidBodyGetAngularVelocity(const RigidBody *rigidbody) {
     return body ? in_place(body->getAngularVelocity()) : nullptr;
 }
 
+// Only Bullet knows how far into its bodies the vector lies. It is the same for all, so an empty one tells.
+RigidBody *RigidBodyWith(const vec3 *vector, vec3 *(*get)(const RigidBody *rigidbody)) {
+    btRigidBody other(0, nullptr, nullptr);
+    PhysicObject physicobject;
+    RigidBody rigidbody;
+    physicobject.bullet_rigidbody = &other;
+    rigidbody.physicobject = &physicobject;
+    ptrdiff_t offset = reinterpret_cast<char *>(get(&rigidbody)) - reinterpret_cast<char *>(&other);
+    auto *body = reinterpret_cast<const btRigidBody *>(reinterpret_cast<const char *>(vector) - offset);
+    return static_cast<PhysicObject *>(body->getUserPointer())->rigidbody;
+}
+
 int32_t RigidBodyGetActivationState(const RigidBody *rigidbody) {
     const btRigidBody *body = get_body(rigidbody);
     return body ? body->getActivationState() : int32_t(kDeactivated);

@@ -35,9 +35,6 @@ struct RigidBody {
     float motion_threshold = 0.01f, swept_sphere_radius = 0; // for fast bodies
     vec3 gravity;                                            // zero for the World's
     List<RigidConstraint, uint16_t> constraints;             // that start at this body
-
-    // What scripts see of the motion: copies from when they last asked, or the body last moved.
-    vec3 force, torque, linear_velocity, angular_velocity;
 };
 
 RigidBody *RigidBodyNew(PhysicObject *physicobject);
@@ -63,11 +60,13 @@ vec3 *RigidBodyGetForce(const RigidBody *rigidbody);
 vec3 *RigidBodyGetTorque(const RigidBody *rigidbody);
 vec3 *RigidBodyGetLinearVelocity(const RigidBody *rigidbody);
 vec3 *RigidBodyGetAngularVelocity(const RigidBody *rigidbody);
+// The one for which one of these functions gives the vector.
+RigidBody *RigidBodyWith(const vec3 *vector, vec3 *(*get)(const RigidBody *rigidbody));
 
 void RigidBodyClearForces(RigidBody *rigidbody);
 void RigidBodyClearVelocities(RigidBody *rigidbody);
-void RigidBodyApplyCentralForce(RigidBody *rigidbody, vec3 force); // until the next step
-void RigidBodySetTorque(RigidBody *rigidbody, vec3 torque);        // likewise, it adds
+void RigidBodyApplyCentralForce(RigidBody *rigidbody, vec3 force); // adds to the others until the next step
+void RigidBodySetTorque(RigidBody *rigidbody, vec3 torque);        // likewise
 void RigidBodyApplyForce(RigidBody *rigidbody, vec3 force, vec3 place);
 void RigidBodyApplyImpulse(RigidBody *rigidbody, vec3 impulse, vec3 place);
 void RigidBodyApplyTorqueImpulse(RigidBody *rigidbody, vec3 torque);

@@ -6,6 +6,7 @@
 #include "objs/mesh/tuvo_dynamicmesh.h"
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/physics/tuvo_bulletworld.h"
+#include "objs/physics/tuvo_rigidconstraint.h"
 #include "objs/physics/tuvo_softconstraint.h"
 #include "objs/physics/tuvo_softshape.h"
 #include "objs/physics/tuvo_world.h"
@@ -207,6 +208,7 @@ void SoftBodyFollow(SoftBody *softbody) {
     Object *object = softbody->physicobject->object;
     btVector3 center = SoftShapeGetBox(*shape, get_delay(*softbody)).Center();
     object->model_matrix.r3 = Vec3ToVec4(BulletToVec3(center), 1);
+    ObjectFollowModel(object);
     update_stiffness(*softbody, shape);
     if (!shape->isActive() && !get_mesh(*softbody)->draped.empty()) return;
     softbody->is_written = true;
@@ -498,7 +500,8 @@ bool SoftBodyRemoveConstraint(SoftBody *softbody, SoftConstraint *constraint) {
 int32_t SoftBodyGetNumConstraintLinks(const SoftBody *softbody) {
     if (!SoftBodyGetShape(softbody)) return -1;
     return int32_t(std::ranges::count_if(softbody->physicobject->users, [](const PhysicUser *user) {
-        return SoftConstraintIsBuilt(*static_cast<const SoftConstraint *>(user->record));
+        return !RigidConstraintOf(*user) &&
+               SoftConstraintIsBuilt(*static_cast<const SoftConstraint *>(user->record));
     }));
 }
 

@@ -3,7 +3,7 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_rename.h"
 #include "objs/bind/tuvo_bind.h"
-#include "objs/object/tuvo_object.h"
+#include "objs/object/tuvo_bone.h"
 #include "objs/physics/tuvo_softjoint.h"
 #include "objs/physics/tuvo_softshape.h"
 
@@ -77,11 +77,13 @@ static void set_second(SoftConstraint *constraint, PhysicObject *body) {
 // What happens to the second body.
 static void hear(void *record, PhysicNews news) {
     SoftConstraint *constraint = static_cast<SoftConstraint *>(record);
-    const JointConstraint *joint = get_joint(*constraint);
+    JointConstraint *joint = get_joint(*constraint);
     if (news == PhysicNews::kPlacing) SoftBodyActivate(constraint->softbodyA, false);
     if (news == PhysicNews::kBuilt && joint) update_axes(*joint);
     if (news != PhysicNews::kEnding) return;
-    if (AnchorConstraint *anchor = get_anchor(*constraint)) anchor->pivotB = {}; // holds on where it is
+    // It holds on where it is.
+    if (AnchorConstraint *anchor = get_anchor(*constraint)) anchor->pivotB = {};
+    if (joint && joint->data.type == kLinearJoint) joint->pivotB = joint->pivotA;
     set_second(constraint, nullptr);
 }
 
@@ -314,6 +316,13 @@ static bool is_anchored(const SoftBody &softbody, int32_t node) {
     });
 }
 
+// Of a skinned mesh those of the selected bones.
+static bool is_wanted(const PhysicObject &touched, const Object *other) {
+    if (!other || touched.object != other) return !other;
+    if (!ObjectGetBone(*other, 0)) return true;
+    return touched.owner == kOwnerBone && static_cast<const Bone *>(touched.part)->flags & kBoneSelected;
+}
+
 int32_t SoftBodyAnchorContacts(SoftBody *softbody, const Object *other, float influence, bool with_static) {
     const SoftShape *shape = SoftBodyGetShape(softbody);
     const PhysicObject &own = *softbody->physicobject;
@@ -324,8 +333,7 @@ int32_t SoftBodyAnchorContacts(SoftBody *softbody, const Object *other, float in
         if (!body || (body->isStaticOrKinematicObject() && !with_static)) continue;
         const PhysicObject &touched = *static_cast<PhysicObject *>(body->getUserPointer());
         const btSoftBody::Node *node = shape->m_rcontacts[i].m_node;
-        if ((other && touched.object != other) ||
-            is_anchored(*softbody, int32_t(node - &shape->m_nodes[0])) ||
+        if (!is_wanted(touched, other) || is_anchored(*softbody, int32_t(node - &shape->m_nodes[0])) ||
             !PhysicLayersMeet(own.collisionlayer_mask, own.collisionlayer_filter, touched.collisionlayer_mask,
                               touched.collisionlayer_filter))
             continue;

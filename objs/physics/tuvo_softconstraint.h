@@ -89,8 +89,8 @@ void JointConstraintSetPivotA(JointConstraint *joint, vec3 pivot); // or the axi
 void JointConstraintSetPivotB(JointConstraint *joint, vec3 pivot);
 void JointConstraintSetPhysicobjectB(JointConstraint *joint, PhysicObject *physicobject);
 
-// Anchors each node that touches a rigid body where it is; null for the other object stands for any. Gives
-// how many were made.
+// Anchors each node that touches a rigid body where it is; null for the other object stands for any, and of a
+// skinned mesh only selected bones count. Gives how many were made.
 int32_t SoftBodyAnchorContacts(SoftBody *softbody, const Object *other, float influence, bool with_static);
 
 // For the steps of the World.

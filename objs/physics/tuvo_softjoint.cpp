@@ -7,23 +7,30 @@ struct SoftJoint {
     virtual ~SoftJoint() = default;
 
     JointConstraint *constraint = nullptr;
-    btSoftBody::Joint *bullet = nullptr; // this one, as Bullet sees it
-    btCollisionObject places[2];         // in the place of what Bullet can't tie
-    bool has_place = false;              // without a second body, where the joint was built
-    bool takes_part = false;             // in this step
+    btSoftBody::Joint *bullet = nullptr;                                    // this one, as Bullet sees it
+    btRigidBody places[2] = {{0, nullptr, nullptr}, {0, nullptr, nullptr}}; // for what Bullet can't tie
+    bool has_place = false;  // without a second body, where the joint was built
+    bool takes_part = false; // in this step
 };
 
-static void place(btCollisionObject *object, vec3 center) {
-    object->setWorldTransform(btTransform(btMatrix3x3::getIdentity(), BulletVector(center)));
+static void place(btRigidBody *stand_in, const SoftShape &shape) {
+    btVector3 center = BulletVector(SoftShapeGetCenter(shape));
+    stand_in->setWorldTransform(btTransform(btMatrix3x3::getIdentity(), center));
+}
+
+// Nothing can hang on such a soft body, for as long as it has no mesh.
+static bool is_empty(const PhysicObject &body) {
+    return body.bullet_softbody && !body.bullet_softbody->m_nodes.size();
 }
 
 // A soft body is its first cluster, which is all of it.
-static btSoftBody::Body get_end(const PhysicObject *body, btCollisionObject *stand_in) {
-    if (!body || !body->collision_object) return {};
+static btSoftBody::Body get_end(const PhysicObject *body, btRigidBody *stand_in) {
+    if (!body || !body->collision_object || is_empty(*body)) return {};
     if (!body->bullet_softbody) return body->collision_object;
     const SoftShape *shape = SoftBodyGetShape(body->softbody);
     if (shape->m_clusters.size()) return shape->m_clusters[0];
-    place(stand_in, SoftShapeGetCenter(*shape));
+    place(stand_in, *shape);
+    stand_in->setLinearVelocity(BulletVector(*SoftBodyGetVelocity(body->softbody, -1)));
     return stand_in;
 }
 
@@ -39,7 +46,7 @@ static void find_ends(SoftJoint *joint) {
     if (ends[0].m_soft) {
         joint->places[1].setWorldTransform(ends[0].xform());
     } else if (!had_place) {
-        place(&joint->places[1], SoftShapeGetCenter(*SoftBodyGetShape(own->softbody)));
+        place(&joint->places[1], *SoftBodyGetShape(own->softbody));
     }
 }
 
@@ -72,7 +79,8 @@ template <class Kind> struct JointOf final : Kind, SoftJoint {
 
     // Nothing that it ties may be able to move.
     void Prepare(btScalar dt, int iterations) override {
-        takes_part = constraint->enabled;
+        const PhysicObject *second = constraint->second.body;
+        takes_part = constraint->enabled && !(second && is_empty(*second));
         if (!takes_part) return;
         find_ends(this);
         this->m_cfm = constraint->cfm;

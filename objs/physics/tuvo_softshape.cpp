@@ -1,5 +1,7 @@
 #include "objs/physics/tuvo_softshape.h"
 
+#include "objs/base/tuvo_scope.h"
+
 #include <algorithm>
 #include <cassert>
 #include <cfloat>
@@ -185,12 +187,142 @@ void SoftShapeBuild(SoftShape *shape, std::span<const vec3> points, std::span<co
     SoftShapePlace(shape, points);
 }
 
+// How far a turn agrees with a stretch, and about which axis it has to go on to agree more.
+struct Fit {
+    btVector3 axis = {0, 0, 0};
+    float sum = 0;
+};
+
+static Fit get_fit(const btMatrix3x3 &turn, const btMatrix3x3 &stretch) {
+    Fit fit;
+    for (int i = 0; i < 3; ++i) {
+        fit.axis += btCross(turn.getColumn(i), stretch.getColumn(i));
+        fit.sum += btDot(turn.getColumn(i), stretch.getColumn(i));
+    }
+    return fit;
+}
+
+// The turn in a stretch, beginning with one that is near (Mueller and others, 2016: "A robust method to
+// extract the rotational part of deformations"). Flat pieces have one too; Bullet's way gives huge numbers
+// for them.
+static btMatrix3x3 find_turn(const btMatrix3x3 &stretch, const btMatrix3x3 &near) {
+    btQuaternion turn;
+    near.getRotation(turn);
+    for (int i = 0; i < 32; ++i) {
+        Fit fit = get_fit(btMatrix3x3(turn), stretch);
+        float length = fit.axis.length(), angle = std::min(length / std::fabs(fit.sum), 1.0f);
+        if (!(length > 0 && angle > 1e-6f)) break;
+        turn = (btQuaternion(fit.axis / length, angle) * turn).normalized();
+    }
+    return btMatrix3x3(turn);
+}
+
+static void add_stretch(btMatrix3x3 *stretch, const btVector3 &place, const btVector3 &rest) {
+    for (int row = 0; row < 3; ++row) (*stretch)[row] += place[row] * rest;
+}
+
+static btMatrix3x3 get_stretch(const btSoftBody::Cluster &cluster) {
+    btMatrix3x3 stretch(0, 0, 0, 0, 0, 0, 0, 0, 0);
+    for (int i = 0; i < cluster.m_nodes.size(); ++i)
+        add_stretch(&stretch, cluster.m_nodes[i]->m_x - cluster.m_com, cluster.m_framerefs[i]);
+    return stretch;
+}
+
+// It may have been placed the other way round, or in another size.
+static void settle_cluster(btSoftBody::Cluster *cluster) {
+    cluster->m_com = btSoftBody::clusterCom(cluster);
+    btMatrix3x3 stretch = get_stretch(*cluster), best = cluster->m_framexform.getBasis(), former = best;
+    for (btVector3 half :
+         {btVector3(1, 1, 1), btVector3(1, -1, -1), btVector3(-1, 1, -1), btVector3(-1, -1, 1)}) {
+        btMatrix3x3 turn = find_turn(stretch, former.scaled(half));
+        if (get_fit(turn, stretch).sum > get_fit(best, stretch).sum) best = turn;
+    }
+    cluster->m_framexform.setBasis(best);
+    for (int i = 0; i < cluster->m_nodes.size(); ++i)
+        cluster->m_framerefs[i] = (cluster->m_nodes[i]->m_x - cluster->m_com) * best;
+}
+
+static void measure_motion(btSoftBody::Cluster *cluster) {
+    btVector3 linear(0, 0, 0), angular(0, 0, 0);
+    for (int i = 0; i < cluster->m_nodes.size(); ++i) {
+        const btSoftBody::Node &node = *cluster->m_nodes[i];
+        btVector3 momentum = node.m_v * cluster->m_masses[i];
+        linear += momentum;
+        angular += btCross(node.m_x - cluster->m_com, momentum);
+    }
+    cluster->m_lv = linear * cluster->m_imass * (1 - cluster->m_ldamping);
+    cluster->m_av = cluster->m_invwi * angular * (1 - cluster->m_adamping);
+    cluster->m_nvimpulses = cluster->m_ndimpulses = 0;
+    for (int i : {0, 1}) cluster->m_vimpulses[i] = cluster->m_dimpulses[i] = {0, 0, 0};
+}
+
+static void update_leaf(SoftShape *shape, btSoftBody::Cluster *cluster) {
+    btVector3 min(INFINITY, INFINITY, INFINITY), max = -min;
+    for (int i = 0; i < cluster->m_nodes.size(); ++i) {
+        min.setMin(cluster->m_nodes[i]->m_x);
+        max.setMax(cluster->m_nodes[i]->m_x);
+    }
+    btDbvtVolume box = btDbvtVolume::FromMM(min, max);
+    if (cluster->m_leaf) {
+        shape->m_cdbvt.update(cluster->m_leaf, box, cluster->m_lv * shape->m_sst.sdt * 3,
+                              shape->m_sst.radmrg);
+    } else {
+        cluster->m_leaf = shape->m_cdbvt.insert(box, cluster);
+    }
+}
+
+// Where the clusters are by now, and how they move.
+static void update_clusters(SoftShape *shape) {
+    for (int i = 0; i < shape->m_clusters.size(); ++i) {
+        btSoftBody::Cluster *cluster = shape->m_clusters[i];
+        cluster->m_com = btSoftBody::clusterCom(cluster);
+        btMatrix3x3 turn = find_turn(get_stretch(*cluster), cluster->m_framexform.getBasis());
+        cluster->m_framexform = btTransform(turn, cluster->m_com);
+        cluster->m_invwi = turn * cluster->m_locii * turn.transpose();
+        measure_motion(cluster);
+        for (int k = 0; cluster->m_matching > 0 && k < cluster->m_nodes.size(); ++k) {
+            btVector3 *place = &cluster->m_nodes[k]->m_x;
+            *place = place->lerp(cluster->m_framexform * cluster->m_framerefs[k], cluster->m_matching);
+        }
+        if (cluster->m_collide) update_leaf(shape, cluster);
+    }
+}
+
+// Back to the shape that it should have.
+static void follow_pose(SoftShape *shape) {
+    btSoftBody::Pose *pose = &shape->m_pose;
+    if (!pose->m_bframe || shape->m_cfg.kMT <= 0) return;
+    pose->m_com = shape->evaluateCom();
+    btMatrix3x3 stretch(0, 0, 0, 0, 0, 0, 0, 0, 0);
+    for (int i = 0; i < shape->m_nodes.size(); ++i)
+        add_stretch(&stretch, (shape->m_nodes[i].m_x - pose->m_com) * pose->m_wgh[i], pose->m_pos[i]);
+    pose->m_rot = find_turn(stretch, pose->m_rot);
+    for (int i = 0; i < shape->m_nodes.size(); ++i) {
+        btSoftBody::Node *node = &shape->m_nodes[i];
+        if (node->m_im > 0)
+            node->m_x = node->m_x.lerp(pose->m_rot * pose->m_pos[i] + pose->m_com, shape->m_cfg.kMT);
+    }
+}
+
+void SoftShapePredict(SoftShape *shape, float dt) {
+    btAlignedObjectArray<btSoftBody::Cluster *> clusters = shape->m_clusters;
+    shape->m_clusters.resizeNoInitialize(0);
+    {
+        Holding frame(&shape->m_pose.m_bframe, false);
+        shape->predictMotion(dt);
+    }
+    shape->m_clusters = clusters;
+    update_clusters(shape);
+    follow_pose(shape);
+}
+
 void SoftShapePlace(SoftShape *shape, std::span<const vec3> points) {
     place_nodes(shape, points);
     shape->resetLinkRestLengths();
     shape->updateArea();
     shape->updateNormals();
-    shape->updateClusters();
+    for (int i = 0; i < shape->m_clusters.size(); ++i) settle_cluster(shape->m_clusters[i]);
+    update_clusters(shape);
     SoftShapeFit(shape);
 }
 
@@ -427,7 +559,7 @@ void SoftShapeMakeClusters(SoftShape *shape, uint32_t wanted, uint32_t passes) {
     for (const std::vector<int> &group : groups) add_cluster(shape, group, true);
     shape->initializeClusters();
     for (int i = 0; i < shape->m_clusters.size(); ++i) weigh_cluster(shape->m_clusters[i]);
-    shape->updateClusters();
+    update_clusters(shape);
     connect_clusters(shape);
 }
 

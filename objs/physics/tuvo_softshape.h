@@ -43,6 +43,8 @@ void SoftShapeMakeClusters(SoftShape *shape, uint32_t count, uint32_t passes); /
 void SoftShapeFreeClusters(SoftShape *shape);
 
 void SoftShapeRefresh(SoftShape *shape); // after changes of masses and materials, before it is stepped
+// Moves it as fast as it is. Bullet's own step leaves clusters and frames to us: it can't turn what is flat.
+void SoftShapePredict(SoftShape *shape, float dt);
 
 // Of all soft bodies: those that touch the object wake, or forget that they do.
 void SoftShapesWake(const btCollisionObject *object);

@@ -79,7 +79,7 @@ void SoftSolver::predictMotion(btScalar dt) {
         btVector3 *world_gravity = &shape->m_worldInfo->m_gravity;
         Holding gravity(world_gravity, shape->gravity.isZero() ? *world_gravity : shape->gravity);
         Holding pressure(&shape->m_cfg.kPR, is_flat(*shape) ? 0 : shape->m_cfg.kPR);
-        shape->btSoftBody::predictMotion(dt);
+        SoftShapePredict(shape, dt);
         hold_lost_nodes(shape);
     });
 }
