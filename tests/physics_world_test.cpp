@@ -149,6 +149,29 @@ TEST_F(PhysicsTest, AKinematicBodyIsPushedAndABodyThatCeasesToMoveStays) {
     EXPECT_EQ(height(lift), stays);
 }
 
+TEST_F(PhysicsTest, ABatStrikesAsHardInLongFramesAsInShortOnes) {
+    WorldSetGravity(app_world, {});
+    WorldSetContinuous(app_world, true);
+    for (float frame : {0.004f, 0.012f, 0.021f, 0.025f, 0.15f}) {
+        Object *bat = add_box("bat", {-4, 0, 0}, {0.1f, 1, 1}, 1),
+               *ball = add_box("ball", {}, {0.5f, 0.5f, 0.5f}, 1);
+        RigidBodySetKinematic(bat->physicobject->rigidbody, true);
+        for (float x = -4; x < 4; x += 10 * frame) {
+            move(bat, {x, 0, 0});
+            step(frame);
+        }
+        EXPECT_NEAR(RigidBodyGetLinearVelocity(ball->physicobject->rigidbody)->x, 10, 1) << frame;
+        for (Object *object : {bat, ball}) WorldRemovePhysicObject(app_world, object->physicobject);
+    }
+
+    Object *car = add_box("car", {9, 0, 0}, {1, 1, 1}, 1), *stone = add_box("stone", {}, {1, 1, 1}, 1);
+    RigidBodySetKinematic(car->physicobject->rigidbody, true);
+    step(0.03f);
+    move(car, {-9, 0, 0}); // to begin its way anew
+    for (int i = 0; i < 3; ++i) step(0.03f);
+    EXPECT_EQ(stone->transform.location.x, 0);
+}
+
 TEST_F(PhysicsTest, WhatIsPutSomewhereIsThereAtOnceAndFlingsNobody) {
     WorldSetContinuous(app_world, true);
     Object *lift = add_box("lift", {0, 0, 99}, {5, 5, 1}, 1);

@@ -301,6 +301,33 @@ TEST_F(RigidConstraintTest, SpringsRestWhereTheyWereSet) {
     bullet_of(box)->setWorldTransform(btTransform(btQuaternion::getIdentity(), {0, 0, 5}));
     run_all("kind:SetOverridesERP(Vec3:Set(-1,-1,-1),Vec3:Set(0,0,0))");
     EXPECT_NEAR(rest(2), 0.5f, 1e-4f) << "in what replaces the constraint, too";
+    run_all(std::string(zero) + "kind:SetAngularMotor(1,0,0,o,o,o,o,o,z,z,z,o)");
+    EXPECT_NEAR(rest(2), 0.5f, 1e-4f) << "while a motor turns the wheel";
+}
+
+// Each hangs on a joint that lets it sink by a third, and is heavier than what the joint lifts, or lighter.
+TEST_F(RigidConstraintTest, SpringsAndMotorsLiftWhatLiesAtALimit) {
+    for (bool is_spring : {false, true}) {
+        for (float mass : {0.8f, 1.2f}) {
+            Object *box = add_box("box", {0, 0, 5}, {0.2f, 0.2f, 0.2f}, mass);
+            auto *generic = join<GenericConstraint>(box);
+            generic->linear_lower_limit = {0, 0, -0.3f};
+            generic->linear_upper_limit = {0, 0, 0.3f};
+            build(generic);
+            RigidBodySetLinearVelocity(body_of(box), {0, 0, -10});
+            step(1);
+            EXPECT_NEAR(place_of(box).z, 4.7f, 0.01f);
+            generic->motor_linear_z = is_spring ? kSpring : kEnabled;
+            generic->motor_linear_target_velocity = {0, 0, 0.1f};
+            generic->motor_linear_max_force = {0, 0, 9.8f};
+            generic->motor_spring_linear_stiffness = {0, 0, 9.8f / 0.3f};
+            RigidConstraintApply(generic);
+            step(0.5f);
+            EXPECT_EQ(place_of(box).z > 4.72f, mass < 1)
+                << is_spring << ' ' << mass << ' ' << place_of(box).z;
+            ObjectFree(box);
+        }
+    }
 }
 
 static std::string kind_text(const RigidConstraint &constraint) {

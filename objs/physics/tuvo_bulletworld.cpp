@@ -72,10 +72,62 @@ void DynamicsWorld::wake_parted() {
     }
 }
 
+// Who wasn't moved since the last step has arrived.
+void DynamicsWorld::saveKinematicState(btScalar span) {
+    way_left = span + get_delay();
+    for (int i = 0; i < m_collisionObjects.size(); ++i) {
+        btCollisionObject *object = m_collisionObjects[i];
+        if (!object->isKinematicObject()) continue;
+        if (static_cast<PhysicObject *>(object->getUserPointer())->changed_in != meetings.pass)
+            object->setInterpolationWorldTransform(object->getWorldTransform());
+    }
+}
+
+// What comes further in a step than it is large was put there, and meets nobody on the way.
+static bool leaps(const btRigidBody &body, btScalar step) {
+    btVector3 middle;
+    btScalar radius;
+    body.getCollisionShape()->getBoundingSphere(middle, radius);
+    return body.getLinearVelocity().length() * step > 2 * radius;
+}
+
+// Owners move them once a frame, by as much as it is long. Each step has them on their way, at an even speed:
+// so what they strike flies off alike, however long the frames are.
+void DynamicsWorld::push_kinematic(btScalar step) {
+    for (int i = 0; i < m_collisionObjects.size(); ++i) {
+        btRigidBody *body = btRigidBody::upcast(m_collisionObjects[i]);
+        if (!body || !body->isKinematicObject()) continue;
+        btTransform place = body->getInterpolationWorldTransform();
+        body->saveKinematicState(way_left);
+        if (place == body->getWorldTransform()) continue;
+        if (!leaps(*body, step)) {
+            btTransformUtil::integrateTransform(place, body->getLinearVelocity(), body->getAngularVelocity(),
+                                                step, place);
+            body->setWorldTransform(place);
+            body->setInterpolationWorldTransform(place);
+        }
+        WorldNoteChange(static_cast<PhysicObject *>(body->getUserPointer()), true);
+    }
+    way_left -= step;
+}
+
+void DynamicsWorld::arrive() {
+    for (int i = 0; i < m_collisionObjects.size(); ++i) {
+        btRigidBody *body = btRigidBody::upcast(m_collisionObjects[i]);
+        if (!body || !body->isKinematicObject()) continue;
+        btTransform place;
+        body->getMotionState()->getWorldTransform(place);
+        if (place == body->getWorldTransform()) continue;
+        body->setWorldTransform(place);
+        updateSingleAabb(body);
+    }
+}
+
 // The longer an update takes, the more time the next one has to make up for. One that has taken long, and
 // more than half of the time that it has made up for, lets go of the rest: so the next is shorter.
 void DynamicsWorld::internalSingleStepSimulation(btScalar step) {
     static constexpr float kLong = 0.1f; // in seconds
+    push_kinematic(step);
     float taken = float(world_watch() - update.start) * 1e-6f;
     if (!update.has_limit && taken > MathMax(kLong, update.made_up / 2)) return;
     update.made_up += step;

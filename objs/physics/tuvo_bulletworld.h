@@ -40,6 +40,10 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
     void performDiscreteCollisionDetection() override;         // and tells scripts of it
     void solveConstraints(btContactSolverInfo &info) override; // and notices those that break
     void clearForces() override;                               // once a step was made with them
+    void saveKinematicState(btScalar span) override;           // before the steps of an update
+
+    void push_kinematic(btScalar step);
+    void arrive(); // after the steps: kinematic bodies are where their owners are
 
     void detect_all(); // also between those that sleep
     void look_for_contacts();
@@ -56,6 +60,7 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
 
     WorldMeetings meetings;
     SoftSolver *softbody_solver = nullptr;
+    float way_left = 0;         // of kinematic bodies, in seconds from their latest step to the frame
     struct {                    // the one under way
         uint32_t start = 0;     // by world_watch
         float made_up = 0;      // by its steps, in seconds

@@ -242,11 +242,16 @@ void RigidConstraintReplace(RigidConstraint *constraint) {
     RigidConstraintWake(constraint);
 }
 
-void GenericConstraintApplyMotors(GenericConstraint *generic) {
+static void apply_motors(GenericConstraint *generic, int first_axis) {
     RigidConstraintApply(generic);
-    if (auto *built = static_cast<btGeneric6DofSpringConstraint *>(generic->constraint))
-        built->setEquilibriumPoint();
+    auto *built = static_cast<btGeneric6DofSpringConstraint *>(generic->constraint);
+    if (!built) return;
+    for (int axis = first_axis; axis < first_axis + 3; ++axis) built->setEquilibriumPoint(axis);
 }
+
+void GenericConstraintApplyLinearMotor(GenericConstraint *generic) { apply_motors(generic, 0); }
+
+void GenericConstraintApplyAngularMotor(GenericConstraint *generic) { apply_motors(generic, 3); }
 
 float HingeConstraintGetAngle(HingeConstraint *hinge) {
     auto *built = static_cast<btHingeConstraint *>(hinge->constraint);

@@ -150,8 +150,11 @@ float RigidConstraintGetAppliedImpulse(const RigidConstraint *constraint); // in
 // To the built constraint, after a change of the fields. Its bodies wake.
 void RigidConstraintApplyFrames(RigidConstraint *constraint);
 void RigidConstraintApply(RigidConstraint *constraint);
-void RigidConstraintReplace(RigidConstraint *constraint);         // for overrides and reference frames
-void GenericConstraintApplyMotors(GenericConstraint *constraint); // springs then rest where they are
+void RigidConstraintReplace(RigidConstraint *constraint); // for overrides and reference frames
+// Springs along the axes, or around them, then rest where they are. The others keep their place: a wheel's
+// motor is set in every frame.
+void GenericConstraintApplyLinearMotor(GenericConstraint *constraint);
+void GenericConstraintApplyAngularMotor(GenericConstraint *constraint);
 
 float HingeConstraintGetAngle(HingeConstraint *hinge); // in degrees, like all but the last
 float TwistConstraintGetAngle(TwistConstraint *twist);

@@ -5,6 +5,7 @@
 #include "objs/math/tuvo_scalar.h"
 #include "objs/physics/tuvo_bullet.h"
 
+#include <algorithm>
 #include <btBulletDynamicsCommon.h>
 
 // Bullet takes an override, but never takes one back: that needs a new constraint.
@@ -133,9 +134,56 @@ static void apply(const SliderConstraint &slider, btSliderConstraint *built) {
     built->setMaxAngMotorForce(slider.motor_angular_max_force);
 }
 
+// Bullet's motors and springs do nothing while their axis is at a limit, and what lies there would never
+// leave it. Here each has a row of its own then, behind those of the axes, that pushes away from the limit.
+struct MotorConstraint final : btGeneric6DofSpringConstraint {
+    using btGeneric6DofSpringConstraint::btGeneric6DofSpringConstraint;
+
+    void getInfo1(btConstraintInfo1 *info) override {
+        btGeneric6DofSpringConstraint::getInfo1(info);
+        for (int axis = 0; axis < 6; ++axis) info->m_numConstraintRows += is_stopped(axis);
+    }
+
+    void getInfo2(btConstraintInfo2 *info) override {
+        btGeneric6DofSpringConstraint::getInfo2(info);
+        int row = 0, end = 0;
+        for (int axis = 0; axis < 6; ++axis) end += has_row(axis);
+        for (int axis : {3, 4, 5, 0, 1, 2}) { // in the order of their rows
+            if (is_stopped(axis)) add_motor(info, axis, row * info->rowskip, end++ * info->rowskip);
+            row += has_row(axis);
+        }
+    }
+
+    bool has_row(int axis) const {
+        return axis < 3 ? m_linearLimits.needApplyForce(axis) : m_angularLimits[axis - 3].needApplyTorques();
+    }
+
+    // Whether it has a motor, and is at one of two different limits.
+    bool is_stopped(int axis) const {
+        if (axis < 3)
+            return m_linearLimits.m_enableMotor[axis] && m_linearLimits.m_currentLimit[axis] &&
+                   m_linearLimits.m_lowerLimit[axis] < m_linearLimits.m_upperLimit[axis];
+        const btRotationalLimitMotor &turn = m_angularLimits[axis - 3];
+        return turn.m_enableMotor && turn.m_currentLimit && turn.m_loLimit < turn.m_hiLimit;
+    }
+
+    void add_motor(btConstraintInfo2 *info, int axis, int limit, int motor) const {
+        for (btScalar *way :
+             {info->m_J1linearAxis, info->m_J1angularAxis, info->m_J2linearAxis, info->m_J2angularAxis})
+            std::copy_n(way + limit, 3, way + motor);
+        const btRotationalLimitMotor &turn = m_angularLimits[axis % 3];
+        btScalar speed = axis < 3 ? m_linearLimits.m_targetVelocity[axis] : turn.m_targetVelocity;
+        btScalar force = axis < 3 ? m_linearLimits.m_maxMotorForce[axis] : turn.m_maxMotorForce;
+        bool pushes_up = info->m_upperLimit[limit] > 0;
+        info->m_constraintError[motor] = speed;
+        info->m_lowerLimit[motor] = pushes_up ? 0 : -force / info->fps;
+        info->m_upperLimit[motor] = pushes_up ? force / info->fps : 0;
+    }
+};
+
 static auto *build(const GenericConstraint &generic, const ConstraintEnds &ends) {
     ProfilerZone zone("GenericConstraintBuild");
-    auto *built = new btGeneric6DofSpringConstraint(ends.bodyA, ends.bodyB, ends.frameA, ends.frameB, false);
+    auto *built = new MotorConstraint(ends.bodyA, ends.bodyB, ends.frameA, ends.frameB, false);
     set_overrides(built, BT_CONSTRAINT_CFM, generic.cfm_linear, generic.cfm_angular);
     set_overrides(built, BT_CONSTRAINT_STOP_CFM, generic.cfm_stop_linear, generic.cfm_stop_angular);
     set_overrides(built, BT_CONSTRAINT_STOP_ERP, generic.erp_stop_linear, generic.erp_stop_angular);
