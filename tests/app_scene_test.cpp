@@ -333,6 +333,28 @@ TEST_F(AppSceneTest, RegionsUnloadWhatNobodyNeeds) {
     EXPECT_EQ(list(), "c");
 }
 
+// Not in every frame, which would fill the log; but it comes once its file is mended.
+TEST_F(AppSceneTest, ARegionAsksOnceInAWhileForABrokenScene) {
+    write("b@12.scn", "scn=Scene.New('b'");
+    write("a@11.scn", R"(
+        scn = Scene.New('a') scn.active = true
+        gate, hero = scn:AddObject('gate', Object.ObjectType.kRegion, 0), scn:AddEmpty('hero')
+        for _, object in ipairs{gate, hero} do object.visible, object.renderlayer_mask = true, 1 end
+        region = gate.data.region
+        region.inclusion_mask = 1
+        region:AddSceneStream() region:SetSceneStream(0, Lib:GetAsset(12, -1)))");
+    AppLoadScene("a", false);
+    frames(20);
+    std::string log(StreamView(log_stream));
+    size_t first = log.find("b@12.scn");
+    EXPECT_NE(first, std::string::npos);
+    EXPECT_EQ(log.find("b@12.scn", first + 1), std::string::npos) << log;
+    write("b@12.scn", "scn=Scene.New('b')");
+    app_run.stats.app_time += 1;
+    frames();
+    EXPECT_EQ(list(), "ab");
+}
+
 TEST_F(AppSceneTest, ScriptsEndTheirSceneOrAllOfThemInItsOwnEvent) {
     static void (*act)();
     static int updates;

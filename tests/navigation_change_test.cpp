@@ -231,12 +231,24 @@ TEST_F(NavigationTest, ManyChangesLeaveWhatAFreshBuildGives) {
         local function place() return Vec3:Set(random(40) - 20, random(40) - 20, random(2) * 3) end
         for i = 1, 12 do map:AddConnection('c' .. i, place(), place(), 0.5 + random(2), random(2) == 1, 1) end
         for i = 1, 30 do nav:AddObstacle('o' .. i, place(), 1 + random(3), random(30) / 10, map.cap) end
+        nav:AddAbility('swim', 2)
+        for i = 1, 9 do
+            local zone, at = map:AddZone('z' .. i, 0, 1), place()
+            zone:AddSector()
+            for k = 0, 3 do zone:AddPoint(0, Vec3:Set(at.x + k % 2 * 5, at.y + math.floor(k / 2) * 5, at.z)) end
+            zone:UpdateOutline(0, 0.5)
+            zone:BuildSector(0)
+        end
         for i = 1, 400 do
-            local what = random(5)
+            local what = random(6)
             if what == 0 then map:GetConnectionAt(random(12)).start_point = place()
             elseif what == 1 then map:GetConnectionAt(random(12)).end_point = place()
             elseif what == 2 then nav:GetObstacleAt(random(30)).location = place()
             elseif what == 3 then map:UpdateTile(random(10), random(10), random(2))
+            elseif what == 4 then
+                local zone = map:GetZoneAt(random(9))
+                zone.ability_mask = 0
+                zone.ability_mask = 1 + random(3)
             else map:Update() end
             map:GetPath(place(), place(), 1, 512, 0, false)
         end
@@ -245,7 +257,9 @@ TEST_F(NavigationTest, ManyChangesLeaveWhatAFreshBuildGives) {
             local text = ''
             for i = 1, 60 do
                 seed = i * 7919
-                text = text .. way3(place(), place()) .. ' '
+                local at = place()
+                local ray = map:Raycast(Vec3:Set(at.x, at.y, at.z + 1), Vec3:Set(at.x, at.y, at.z - 1), false)
+                text = text .. way3(place(), place(), 1 + i % 3) .. ' ' .. ('abcd'):sub(ray.poly_flags + 1)
             end
             return text:gsub('[%d.]+', 'way')
         end

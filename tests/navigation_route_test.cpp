@@ -40,6 +40,7 @@ TEST_F(RouteTest, LeadsFromItsObjectToTheEnd) {
         {"route:Evaluate(16,4).point.x", "-4"},
         {"route:Evaluate(0,0).point.x", "-8"},
         {"route:GetClosestPoint(Vec3:Set(2,5,0)).point.x", "2"},
+        {"route:GetClosestPoint(Vec3:Set(9,5,0)).point.x", "8"},
         {"route:GetClosestPointIndex(Vec3:Set(-8,5,0))", "0"},
         {"route:GetPointAt(1).point.x", "8"},
         {"route:GetPointAt(2).ability_mask", "-1"},

@@ -22,6 +22,11 @@ TEST_F(NavigationTest, WhatScriptsSee) {
         {"#map:FindRandomPoints(1,5)", "0"},
         {"map:AddZone('a',5,1).type..map:AddZone('b',5,1).type..map:AddZone('c',0,1).type", "512"},
         {"map:RemoveZoneAt(-1) and map.zone_count", "0"},
+        // The type of ground without a zone is the last that one gets.
+        {"return (function() for i=1,62 do map:AddZone('a',0,1) end return map:AddZone('b',0,1).type end)()",
+         "64"},
+        {"return (function() while map.zone_count<254 do map:AddZone('a',0,1) end return map:AddZone('b',0,1).type end)()",
+         "63"},
         {"raises(function() nav:GetMapAt(-1) end)", "[string \"test\"]:1: number must not be negative"},
         {"raises(function() map.cap=1 end)", "1: This variable is immutable"},
         {"raises(function() map:AddTile(1) end)",

@@ -204,15 +204,12 @@ static ClosestPart find_closest(const Route &route, vec3 location) {
     ClosestPart closest;
     int count = int(RouteGetPointCount(&route));
     if (!count) return closest;
-    bool is_path = route.path;
-    if (!is_path) count *= 4;
-    float time = 0;
+    int parts = route.path ? count - 1 : 4 * count;
     auto get = [&](int i) {
-        return is_path ? place(route, uint32_t(i)) : evaluate(*route.pathfinding, time);
+        return route.path ? place(route, uint32_t(i)) : evaluate(*route.pathfinding, float(i) / float(parts));
     };
     vec3 start = get(0);
-    for (int i = 0; i < count - 1; ++i) {
-        time += 1 / float(count);
+    for (int i = 0; i < parts; ++i) {
         vec3 end = get(i + 1);
         closest.try_part(i, start, end, location);
         start = end;

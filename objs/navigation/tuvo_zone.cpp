@@ -22,8 +22,9 @@ Zone *MapAddZone(Map *map, const char *text, uint8_t type, int ability_mask) {
     Zone *zone = new Zone{.map = map, .ability_mask = ability_mask};
     utils_parse_name_uid(zone, text);
     if (!type || MapGetZoneByType(map, type)) {
+        bool is_last = map->zones.count == UINT8_MAX - 1;
         type = 1;
-        while (MapGetZoneByType(map, type)) ++type;
+        while (MapGetZoneByType(map, type) || (type == kWalkableArea && !is_last)) ++type;
     }
     zone->type = type;
     ListAdd(&map->zones, zone);
@@ -78,14 +79,17 @@ void ZoneSetCost(Zone *zone, uint8_t cost) {
 void ZoneSetAbilityMask(Zone *zone, int ability_mask) {
     ProfilerZone profiled("ZoneSetAbilityMask");
     zone->ability_mask = ability_mask;
-    if (!zone->map->tiles) return;
+    // Ground of that type has the default ability, whatever the zone says.
+    if (!zone->map->tiles || zone->type == kWalkableArea) return;
     zone->map->tiles->usable.clear();
     dtNavMesh *mesh = zone->map->tiles->mesh.get();
+    uint8_t area = zone->type < kAreaCount ? zone->type : 0; // as the mesh has it
     for (const Sector *sector : zone->sectors) {
         for (auto [x, y, layer] : sector->tiles) {
             const dtMeshTile *tile = mesh->getTileAt(x, y, layer);
             for (int i = 0; tile && i < tile->header->polyCount; ++i) {
-                if (tile->polys[i].getType() == DT_POLYTYPE_GROUND)
+                const dtPoly &polygon = tile->polys[i];
+                if (polygon.getType() == DT_POLYTYPE_GROUND && polygon.getArea() == area)
                     mesh->setPolyFlags(mesh->getPolyRefBase(tile) | uint32_t(i), uint16_t(ability_mask));
             }
         }

@@ -23,7 +23,8 @@ struct Zone : Named {
     vec4 color;
 };
 
-// Type 0, and one that is taken, stand for the lowest that is free. Null when there is no room.
+// Type 0, and one that is taken, stand for the lowest that is free; 63, that of other ground, comes last.
+// Null when there is no room.
 Zone *MapAddZone(Map *map, const char *text, uint8_t type, int ability_mask);
 bool MapRemoveZone(Map *map, Zone *zone); // null removes all
 Zone *MapGetZoneByType(Map *map, uint8_t type);
@@ -31,8 +32,7 @@ Zone *MapGetZoneAtLocation(Map *map, vec3 location); // within a cell's height
 
 void ZoneSetName(Zone *zone, const char *name);
 void ZoneSetCost(Zone *zone, uint8_t cost);
-void ZoneSetAbilityMask(Zone *zone,
-                        int ability_mask); // all ground in its tiles has it until they are rebuilt
+void ZoneSetAbilityMask(Zone *zone, int ability_mask);
 
 int ZoneAddSector(Zone *zone);                     // gives its index, -1 when there is no room
 bool ZoneRemoveSector(Zone *zone, Sector *sector); // null removes all

@@ -35,6 +35,7 @@ struct Region {
     char actor_filter[32] = ""; // names of those whose presence keeps the scenes loaded; empty for all
     ObjectType actor_type = ObjectType::kEmpty;
     List<SubScene> scene_streams;
+    double retry_time = kNoTime; // of the App, when it asked last for scenes whose files are faulty
     bool is_looking = false;
 };
 
