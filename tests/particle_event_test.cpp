@@ -15,7 +15,8 @@ struct ParticleEventTest : ParticleDrawTest {
             Lib:AddAsset('other', Asset.AssetType.kParticleNetwork) other = ParticleNetwork.New('other')
             Lib:AddAsset('stone', Asset.AssetType.kEntity) stone = Entity.New('stone')
             Lib:AddAsset('moss', Asset.AssetType.kEntity) moss = Entity.New('moss')
-            local text = 'scn:AddEmpty("stone@10").visible=true scn:AddEmpty("moss@11"):Attach(scn:GetObject(10),nil)'
+            local text = [[local obj=scn:AddEmpty("stone@10") obj.visible=true obj.selected=true
+                scn:AddEmpty("moss@11"):Attach(obj,nil)]]
             for _, ent in ipairs{stone, moss} do Stream.SetData(ent.object, text, #text) end
             function play(kind, type)
                 pnt:RemoveParticleEmitter(nil)
@@ -108,6 +109,14 @@ TEST_F(ParticleEventTest, StonesBelongToTheirParticles) {
         frame();
         EXPECT_EQ(run("result=stones(print)"), "2") << owner;
     }
+    EXPECT_EQ(run("stones(function(obj) result=tostring(obj.selected) end)"), "false");
+    run("modifier(pem,'kInitialScale',Vec3:Set(3,3,3)) fix(spawn.lifetime,9) psy:Stop() psy:Play()");
+    frame();
+    frame();
+    EXPECT_EQ(run("result=pem.max.x"), "3");
+    run("modifier(pem,'kInitialLifetime') psy:Stop() psy:Play()");
+    frame();
+    EXPECT_EQ(run("result=stones(print)"), "0");
 }
 
 // A bomb whose fuse is the effect that throws bombs.

@@ -89,14 +89,21 @@ TEST_F(ParticleTest, EmittersStopPauseAndPlayOnTheirOwn) {
 TEST_F(ParticleTest, SpansAndDelaysBelongToTheContainer) {
     run("pem=emitter('smoke',99) mod,data=modifier(pem,'kSpawn') fix(data.rate,10) fix(data.lifetime,99)"
         "spn,span=modifier(pem,'kSpan') span.min_time=.5 span.max_time=.5 mine=system(1,'mine')");
-    EXPECT_EQ(after(0.1f, "mine:GetActiveParticleCount()", 20), "5");
+    EXPECT_EQ(after(0.1f, "mine:GetActiveParticleCount()..' '..pem:GetDuration()", 20), "5 0.5");
     EXPECT_EQ(run("late=system(1,'late') result=tostring(mod.enabled)"), "true");
     EXPECT_EQ(after(0.1f, "late:GetActiveParticleCount()", 20), "5");
-    // The emitter's own container switches the modifier itself, until it starts again.
-    run("own=system(0,'own')");
+    // The emitter's own container switches the modifier itself, until it starts again. For others and in
+    // saved text it stays as it was.
+    run("ash=pem:AddParticleModifier('ash',T.kSpawn) own=system(0,'own')");
+    const ParticleNetwork *network = LibGetParticleNetwork("effect");
+    std::string text = WrittenText(ParticleNetworkWriteLua, network);
     EXPECT_EQ(after(0.1f, "own:GetActiveParticleCount()..tostring(mod.enabled)", 20), "5false");
+    EXPECT_EQ(WrittenText(ParticleNetworkWriteLua, network), text);
+    run("next=system(1,'next') copy=system(2,'copy')");
+    EXPECT_EQ(after(0.1f, "next:GetActiveParticleCount()..copy:GetActiveParticleCount()", 20), "55");
     run("own:Stop()");
-    EXPECT_EQ(after(0.1f, "own:GetActiveParticleCount()..tostring(mod.enabled)"), "0true");
+    EXPECT_EQ(after(0.1f, "own:GetActiveParticleCount()..tostring(mod.enabled)..tostring(ash.enabled)"),
+              "0truefalse");
 
     run("span.loop=true dly,delay=modifier(pem,'kDelay') delay.min_time=.3 delay.max_time=.3 dly.enabled=true "
         "pem:SetParticleModifierIndex(dly,0) own:Play()");
@@ -118,11 +125,25 @@ TEST_F(ParticleTest, AnEffectThatNobodyPlayedMeanwhileBeginsAnew) {
     EXPECT_EQ(after(0.1f, "other:GetActiveParticleCount()"), "5");
 }
 
+// In a scene that stands still behind a menu, or while the object is hidden.
+TEST_F(ParticleTest, NothingGathersWhileAnEffectRests) {
+    run("pem=emitter('smoke',99) mod,data=modifier(pem,'kSpawn') fix(data.rate,10) fix(data.lifetime,99)"
+        "psy=system(1)");
+    EXPECT_EQ(after(0.1f, "psy:GetActiveParticleCount()"), "1");
+    app_run.stats.app_time += 5;
+    app_run.stats.frame += 50;
+    EXPECT_EQ(after(0.1f, "psy:GetActiveParticleCount()"), "2");
+}
+
 TEST_F(ParticleTest, AWarmStartEndsAndItsParticlesAge) {
     run("pem=emitter('smoke',99) mod,data=modifier(pem,'kSpawn') fix(data.rate,4) fix(data.lifetime,.6)"
         "modifier(pem,'kInitialVelocity',Vec3:Set(0,0,2)) pem:SetEmissionWarmstart(1,false) psy=system(0)");
     EXPECT_EQ(after(0.25f, "pem.particles.playback_time..' '..places(pem.particles)"), "1 0.5 1.5 1 ");
     EXPECT_EQ(after(0.25f, "pem.particles.playback_time"), "1.25");
+    run("pem:SetEmissionWarmstart(1,false)"); // which has passed
+    EXPECT_EQ(after(0.25f, "pem.particles.playback_time"), "1.5");
+    run("pem:SetEmissionWarmstart(60,false) quick=system(1,'quick')");
+    EXPECT_EQ(after(0.001f, "math.floor(quick:GetParticlesAt(0).playback_time+.5)"), "60");
     run("pem:SetEmissionWarmstart(math.huge,false)");
     EXPECT_EQ(after(0.25f, "psy:GetActiveParticleCount()"), "3");
     run("spn,span=modifier(pem,'kSpan') span.loop=true pem:SetEmissionWarmstart(5,false)");
@@ -132,7 +153,7 @@ TEST_F(ParticleTest, AWarmStartEndsAndItsParticlesAge) {
 TEST_F(ParticleTest, ObjectsOfFinishedEffectsGo) {
     run("pem=emitter('smoke') mod,data=modifier(pem,'kSpawn') fix(data.rate,10) fix(data.lifetime,.2)"
         "dly,delay=modifier(pem,'kDelay') spn,span=modifier(pem,'kSpan') pem:SetParticleModifierIndex(dly,0)"
-        "delay.min_time=2 delay.max_time=2 psy=system(1) psy.auto_delete=true");
+        "delay.min_time=2 delay.max_time=2 emitter('idle'):Stop() psy=system(1) psy.auto_delete=true");
     pass(0.1f, 15);
     EXPECT_EQ(names(), "psy"); // it waits
     pass(0.1f, 15);

@@ -111,7 +111,8 @@ static void set_state(ParticleEmitter *emitter, int32_t state) {
 }
 
 static float get_duration(ParticleEmitter *emitter) {
-    return ParticleEmitterGetDuration(*emitter, emitter->particles);
+    const Particles *latest = emitter->latest;
+    return ParticleEmitterGetDuration(*emitter, latest ? *latest : emitter->particles);
 }
 
 using Modifiers = Listed<&ParticleEmitter::modifiers>;

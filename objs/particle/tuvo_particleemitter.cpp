@@ -72,8 +72,8 @@ bool ParticleEmitterStop(ParticleEmitter *emitter) {
 void ParticleEmitterReset(ParticleEmitter *emitter, Particles *particles) {
     if (particles == &emitter->particles) {
         for (ParticleModifier *modifier : emitter->modifiers) {
-            const ModifierRun *run = ParticlesFindRun(*particles, *modifier);
-            if (run && run->is_off) modifier->flags |= kModifierEnabled;
+            modifier->flags = ParticleModifierGetFlags(*modifier);
+            modifier->was_enabled = false;
         }
     }
     ParticlesClear(particles);
@@ -96,7 +96,8 @@ float ParticleEmitterGetDuration(const ParticleEmitter &emitter, const Particles
 
 static bool is_waiting(const ParticleEmitter &emitter, const Particles &particles) {
     return std::ranges::any_of(emitter.modifiers, [&](const ParticleModifier *modifier) {
-        if (modifier->data.type != ParticleModifierType::kDelay || !(modifier->flags & kModifierEnabled))
+        if (modifier->data.type != ParticleModifierType::kDelay ||
+            !(ParticleModifierGetFlags(*modifier) & kModifierEnabled))
             return false;
         const ModifierRun *run = ParticlesFindRun(particles, *modifier);
         return !run || !run->is_off;
@@ -132,7 +133,9 @@ void ParticleEmitterSetEmissionType(ParticleEmitter *emitter, EmissionType type)
 void ParticleEmitterSetEmissionWarmstart(ParticleEmitter *emitter, float warmstart, bool randomize) {
     emitter->emission.warmstart = warmstart;
     emitter->emission.randomize = randomize;
-    emitter->particles.warmstart = EmissionGetWarmstart(emitter->emission);
+    Particles *particles = &emitter->particles;
+    float passed = particles->has_started ? particles->playback_time : 0;
+    particles->warmstart = MathMax(EmissionGetWarmstart(emitter->emission) - passed, 0);
 }
 
 bool ParticleEmitterSetEmissionGeometry(ParticleEmitter *emitter, const char *name) {

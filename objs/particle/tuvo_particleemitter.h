@@ -27,7 +27,8 @@ struct ParticleEmitter : Named {
     EmissionData emission;
     // Its own container, which says for all others how many slots there are and what particles look like.
     Particles particles;
-    vec3 min, max; // around the particles, in the world
+    RefOf<Particles> latest; // of the containers that it fills
+    vec3 min, max;           // around the particles, in the world
     mat4 local_matrix = mat4_identity();
     List<ParticleModifier> modifiers; // in the order in which they work
 };

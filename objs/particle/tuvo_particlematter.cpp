@@ -32,9 +32,10 @@ void ParticlesLaunchObjects(const ParticlePlay &play) {
     std::span<const RefOf<Object>> objects = ParticlesGet<kObjectData>(*play.particles);
     std::span<const mat4> worlds = ParticlesGet<kWorldMatrixData>(*play.particles);
     std::span<const vec3> velocities = ParticlesGet<kVelocityData>(*play.particles);
+    std::span<const float> lifetime = ParticlesGet<kLifetimeData>(*play.particles);
     for (uint32_t slot : play.particles->slots) {
         Object *object = objects[slot];
-        if (!object) continue;
+        if (!object || lifetime[slot] == 0) continue; // it may have been born without a life
         object->flags |= kObjectWasSeen; // scripts may have hidden it when another particle carried it
         if (play.particles->is_shown) ParticleShow(object);
         place(object, worlds[slot]);

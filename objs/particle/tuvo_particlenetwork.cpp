@@ -35,7 +35,11 @@ bool ParticleNetworkRemoveParticleEmitter(ParticleNetwork *network, ParticleEmit
 static void copy_handler(Handler *handler, const Handler &from) {
     for (const LvmThread *thread : from.lvmthreads) {
         LvmThread *copy = HandlerAddThread(handler, "");
-        if (thread->script) LvmThreadSetScript(copy, thread->script);
+        copy->enabled = thread->enabled;
+        if (!thread->script) continue;
+        LvmThreadSetScript(copy, thread->script);
+        VariableFreeAll(&copy->variables);
+        VariablesFollow(&copy->variables, thread->variables); // with their values
     }
 }
 

@@ -191,14 +191,13 @@ LocalBounds ParticlesGetBounds(const Particles &particles) {
     std::span<const vec2> sizes = ParticlesGet<kSizeData>(particles);
     std::span<const vec3> scales = ParticlesGet<kScaleData>(particles);
     std::span<const vec3> offsets = ParticlesGet<kOffsetData>(particles);
-    std::span<const RefOf<Object>> objects = ParticlesGet<kObjectData>(particles);
+    bool has_objects = !ParticlesGet<kObjectData>(particles).empty(); // which have bounds of their own
     vec3 min = {1e9f, 1e9f, 1e9f}, max = -min;
     for (const LiveParticle &live : ParticlesGetLive(particles)) {
         uint32_t slot = live.slot;
         vec3 place = mat4_get_loc(places[slot]);
         if (!offsets.empty()) place += offsets[slot];
-        float side = sizes.empty() ? 0.5f : VecHigh(sizes[slot]);
-        if (const Object *object = objects.empty() ? nullptr : objects[slot]) side = object->bounds.radius;
+        float side = has_objects ? 0 : sizes.empty() ? 0.5f : VecHigh(sizes[slot]);
         vec3 half = vec3{side, side, side} * (scales.empty() ? vec3{1, 1, 1} : scales[slot]);
         min = VecMin(min, place - half);
         max = VecMax(max, place + half);

@@ -128,6 +128,7 @@ struct Particles {
     AssetUse<struct Entity> entity; // of which every particle carries a copy
     float step = 0;                 // seconds that the latest sync took
     double sync_time = 0;           // the App's at that sync; a script may have set it
+    uint32_t sync_frame = 0;        // likewise, by its number
     float playback_time = 0;        // since the start
     uint32_t active = 0;            // live particles
 
@@ -202,7 +203,8 @@ void ParticlesSetEntity(Particles *particles, Entity *entity);
 void ParticlesHideObjects(const Particles &particles);
 void ParticleHide(Object *object); // what particles carry waits for the next one, and its body with it
 void ParticleShow(Object *object);
-LocalBounds ParticlesGetBounds(const Particles &particles);       // around what is alive, in its space
+LocalBounds ParticlesGetBounds(const Particles &particles);       // around what is alive, in its space; of
+                                                                  // objects only around their places
 vec3 ParticlesGetBeam(const Particles &particles, uint32_t slot); // from its middle to one of its ends
 
 void ParticlesFreeBuffers(Particles *particles); // the next draw makes new ones

@@ -152,6 +152,29 @@ static void update_emitter(const ParticleSystem &system, const ParticlePlay &pla
     ParticlesShowObjects(play, play.emitter->flags & kEmitterVisible);
 }
 
+// How far beams and objects reach from the places of their particles, in the world.
+static std::pair<vec3, vec3> find_reach(const Particles &particles) {
+    std::span<const RefOf<Object>> objects = ParticlesGet<kObjectData>(particles);
+    bool has_beams = !ParticlesGet<kMotionData>(particles).empty();
+    vec3 low, high;
+    auto take = [&](vec3 center, vec3 size) {
+        low = VecMin(low, center - size);
+        high = VecMax(high, center + size);
+    };
+    if (!has_beams && objects.empty()) return {low, high};
+    for (const LiveParticle &live : ParticlesGetLive(particles)) {
+        vec3 beam = has_beams ? ParticlesGetBeam(particles, live.slot) : vec3();
+        take({}, VecMax(beam, -beam));
+        const Object *object = objects.empty() ? nullptr : objects[live.slot];
+        if (!object) continue;
+        // Its bounds are those of its latest update, when it may have been elsewhere.
+        bool is_known = object->box.space != ObjectBox::kUnknown;
+        take(is_known ? object->bounds.center - mat4_get_loc(object->box.matrix) : vec3(),
+             object->bounds.size);
+    }
+    return {low, high};
+}
+
 static LocalBounds find_box(const ParticlePlay &play) {
     const Particles &particles = *play.particles;
     LocalBounds box =
@@ -163,13 +186,8 @@ static LocalBounds find_box(const ParticlePlay &play) {
                         particles.active ? object : mat4_mul(object, play.emitter->local_matrix));
         BoundsSetExtent(&box, world.min, world.max);
     }
-    if (ParticlesGet<kMotionData>(particles).empty()) return box;
-    vec3 reach;
-    for (const LiveParticle &live : ParticlesGetLive(particles)) {
-        vec3 beam = ParticlesGetBeam(particles, live.slot);
-        reach = VecMax(reach, VecMax(beam, -beam));
-    }
-    BoundsSetExtent(&box, box.min - reach, box.max + reach);
+    auto [low, high] = find_reach(particles);
+    BoundsSetExtent(&box, box.min + low, box.max + high);
     return box;
 }
 
@@ -201,7 +219,7 @@ uint32_t ParticleSystemUpdate(ParticleSystem *system) {
 
     // Scripts may change the list, the network and the system meanwhile.
     system->boxes.resize(network->particleemitters.count);
-    bool has_ended = true;
+    bool plays = false, has_ended = true; // emitters that aren't played don't count
     for (size_t i = 0; i < network->particleemitters.count; ++i) {
         ParticlePlay play = ParticleSystemGetPlay(*system, i);
         if (!play.particles) break;
@@ -212,8 +230,11 @@ uint32_t ParticleSystemUpdate(ParticleSystem *system) {
         system->boxes[i] = find_box(play);
         emitter->min = system->boxes[i].min;
         emitter->max = system->boxes[i].max;
+        if (emitter->state == kStop) continue;
+        plays = true;
         has_ended &= has_finished(play);
     }
+    has_ended &= plays || !network->particleemitters.count;
     if (has_ended && system->auto_delete && AppIsRunning()) {
         SceneRemoveObject(system->object->scene, system->object, true);
         return 0;

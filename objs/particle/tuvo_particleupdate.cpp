@@ -35,9 +35,10 @@ static void follow_modifiers(Particles *particles, const List<ParticleModifier> 
     runs.resize(modifiers.count);
 }
 
+// The emitter's own container switches the modifiers themselves.
 static bool is_enabled(const ParticleEmitter &emitter, const Particles &particles, const ModifierRun &run) {
-    if (!(run.modifier->flags & kModifierEnabled)) return false;
-    return !run.is_off || &particles == &emitter.particles; // whose modifiers themselves are switched
+    if (&particles == &emitter.particles) return run.modifier->flags & kModifierEnabled;
+    return !run.is_off && ParticleModifierGetFlags(*run.modifier) & kModifierEnabled;
 }
 
 // The length of the emitter's cycle here, 1 when there is none.
@@ -56,7 +57,10 @@ float particlepass_cycle_time(const ParticlePass &pass) {
 
 void ParticlePassSwitchOff(ParticlePass *pass, ModifierRun *run) {
     run->is_off = true;
-    if (pass->particles == &pass->emitter->particles) run->modifier->flags &= ~uint32_t(kModifierEnabled);
+    if (pass->particles != &pass->emitter->particles) return;
+    ParticleModifier *modifier = run->modifier;
+    modifier->was_enabled |= modifier->flags & kModifierEnabled;
+    modifier->flags &= ~uint32_t(kModifierEnabled);
 }
 
 uint32_t ParticlePassEmit(ParticlePass *pass, int32_t count, const NumberDistribution &lifetime) {
@@ -126,9 +130,10 @@ uint32_t ParticlePassRun(ParticlePass *pass) {
     return born;
 }
 
-// Look-ups don't find what particles carry.
+// Look-ups don't find what particles carry, and nobody has selected it.
 static void mark_spawned(Object *object) {
     object->flags |= kObjectSpawned;
+    object->flags &= ~uint32_t(kObjectSelected);
     for (Object *child : object->attachments) mark_spawned(child);
 }
 
@@ -222,18 +227,22 @@ static void remove_ended(ParticlePass *pass) {
 }
 
 // Begins the frame's step, and gives false when no time has passed. The first one has no past; a frame in
-// which a level was loaded may have taken long.
+// which a level was loaded may have taken long. Nor has one after a rest, in which the object was hidden or
+// its scene stood still: all that would have been born meanwhile would come at once.
 static bool begin_step(const ParticlePlay &play) {
     static constexpr float kLongestFirst = 0.5f;
     Particles *particles = play.particles;
     const AppStats &stats = app_run.stats;
     if (particles->sync_time == stats.app_time) return false;
-    bool has_past = particles->has_started || particles->sync_time != 0;
-    particles->step = has_past ? MathMax(stats.app_time - particles->sync_time, stats.delta_time)
-                               : MathMin(stats.delta_time, kLongestFirst);
+    double missed = stats.app_time - particles->sync_time;
+    bool has_rested =
+        particles->has_started && stats.frame - particles->sync_frame > 1 && missed > kLongestFirst;
+    bool has_past = !has_rested && (particles->has_started || particles->sync_time != 0);
+    particles->step = has_past ? MathMax(missed, stats.delta_time) : MathMin(stats.delta_time, kLongestFirst);
     if (!std::exchange(particles->has_started, true))
         particles->warmstart = EmissionGetWarmstart(play.emitter->emission);
     particles->sync_time = stats.app_time;
+    particles->sync_frame = stats.frame;
     particles->playback_time += particles->step;
     return particles->step != 0;
 }
@@ -244,11 +253,15 @@ static bool is_due(const ParticlePlay &play) {
     return true;
 }
 
-// A start at which some time has passed already.
+// A start at which some time has passed already. When frames are so short that it would take too many steps,
+// these are longer.
 static bool warm_up(ParticlePass *pass) {
     static constexpr int kMostSteps = 3600;
+    static constexpr float kMostSeconds = 600;
     Particles *particles = pass->particles;
     bool has_born = false;
+    float shortest = MathMin(particles->warmstart, kMostSeconds) / kMostSteps;
+    if (particles->step != 0) particles->step = MathMax(particles->step, shortest);
     for (int i = 0; i < kMostSteps && particles->step != 0 && !pass->is_over(); ++i) {
         particles->warmstart -= particles->step;
         if (!(particles->warmstart > 0)) break;
@@ -263,6 +276,7 @@ static bool warm_up(ParticlePass *pass) {
 void ParticleEmitterUpdate(const ParticlePlay &play) {
     if (!begin_step(play)) return;
     ParticlePass pass = {play};
+    play.emitter->latest = pass.particles_ref;
     pass.matrix = play.emitter->local_matrix;
     if (!play.is_local) pass.matrix = mat4_mul(play.object->model_matrix, pass.matrix);
     if (ParticlesAge(play.particles, play.particles->step)) ParticlePlayRaise(play, kOnDestroy);
