@@ -1,14 +1,12 @@
 // Networks as the Lua text that makes them again.
 #include "objs/base/tuvo_run.h"
 #include "objs/bind/tuvo_bind.h"
-#include "objs/lib/tuvo_lib.h"
 #include "objs/particle/tuvo_particlenetwork.h"
 
-// What finds the mesh again: a name that leads elsewhere gives way to the uid.
+// What finds the mesh again: the uid stays when somebody renames it.
 static std::string get_key(const ShapeEmission &shape) {
-    const Asset *asset = asset_of(static_cast<Mesh *>(shape.mesh));
-    if (!asset) return shape.missing;
-    return LibFindAsset(asset->name, AssetType::kMesh) == asset ? asset->name : std::to_string(asset->uid);
+    uint32_t uid = shape.mesh.uid();
+    return uid ? std::to_string(uid) : shape.missing;
 }
 
 static void write_wire(const WireEmission &wire, LuaText *text) {
