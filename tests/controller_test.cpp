@@ -196,6 +196,8 @@ TEST_F(ControllerTest, TheOwnerGetsVariablesOfItsOwn) {
     EXPECT_EQ(run("result=tostring(aco:GetVariable(50))"), "nil");
     run("box:AddVariable('x',102)._float=5");
     EXPECT_EQ(run("result=aco:GetVariable(51)._float"), "5") << "looked up again";
+    run("ctl:RemoveVariable(ctl:GetVariable('50'))");
+    EXPECT_EQ(run("result=aco:GetVariable(51).name"), "x") << "before the next update";
 }
 
 TEST_F(ControllerTest, PlaysEvenlyAfterDays) {
@@ -308,6 +310,10 @@ TEST_F(ControllerTest, EventsMayChangeEverything) {
     take_heard();
     play({2});
     EXPECT_EQ(now() + take_heard(), "cLeave Enter State ") << "the state forced meanwhile stands";
+
+    codes = {{"State", [&] { run("aco:SetState('base','b',0,0) aco:Update(false)"); }}};
+    play({2.5f});
+    EXPECT_EQ(now() + take_heard(), "bState Leave Enter ") << "it isn't told of its own update";
 
     codes.clear();
     codes["State"] = [&] { run("lay:RemoveActionClip(nil)"); };

@@ -136,6 +136,58 @@ TEST_F(SequenceTest, TriggersRunInEachCycle) {
         EXPECT_EQ(hits({1, 3}), "a b ");
         EXPECT_EQ(hits({9, 11}), "a b ");
     }
+    run("sqe:Stop() g.extrapolation=2 trigger(g,3.9,'hit(\"c\")',4)");
+    start();
+    EXPECT_EQ(hits({3, 5}), "ab ca ") << "nor behind them";
+    run("sqe:Seek(11)");
+    EXPECT_EQ(hits({5.5f}), "b ") << "once, however many it went past";
+    run("sqe:Seek(3)");
+    EXPECT_EQ(hits({6}), " ");
+}
+
+TEST_F(SequenceTest, WhatItMovesArrives) {
+    run("act=action(box,'move@70') channel(act,'this.location.x',0,0,4,4) act:Stop() "
+        "g=group('activity') g.data.activity.object=5 a=strip(g,1,5).data.activity a.action,a.end_time=70,4");
+    start();
+    play({14, 17});
+    EXPECT_EQ(run("result=at(box)"), "4 0 0");
+    run("box.location=Vec3:Set(9,0,0)");
+    play({18});
+    EXPECT_EQ(run("result=at(box)"), "9 0 0") << "then others may move it";
+}
+
+TEST_F(SequenceTest, RunsActuatorsInEachCycle) {
+    run("act=action(box,'walk@70') cha=channel(act,'this.location.x',0,0,4,4) cha:AddActuator(2,true,true) "
+        "g=group('activity') g.data.activity.object=5 a=strip(g,0,4).data.activity "
+        "a.action,a.end_time,a.actuators=70,4,true");
+    listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
+    for (const char *extrapolation : {"2", "3"}) {
+        run(std::string("sqe:Stop() g.extrapolation=") + extrapolation);
+        start();
+        for (float time : {3, 7, 11}) {
+            play({10 + time - 2});
+            take_heard();
+            play({10 + time});
+            EXPECT_EQ(take_heard(), "Actuator ") << extrapolation << ' ' << time;
+        }
+    }
+}
+
+// What belongs to an object has the last word, also when the scene's film came later.
+TEST_F(SequenceTest, ASceneDirectsBeforeItsObjects) {
+    run(R"(
+        function film(owner, object, x)
+            local act = action(owner, 'act')
+            channel(act, "Lib:GetScene('level'):GetObject('box').location.x", 0,x)
+            act:Stop()
+            sqe = sequence(owner)
+            local g = group('activity', 1) g.data.activity.object = object
+            strip(g, 0, 9).data.activity.action = act.uid
+            sqe:Play()
+        end
+        film(box, 5, 1) film(scn, 0, 2))");
+    play({11, 12});
+    EXPECT_EQ(run("result=at(box)"), "1 0 0");
 }
 
 TEST_F(SequenceTest, AFailedCommandRests) {

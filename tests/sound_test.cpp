@@ -47,6 +47,8 @@ TEST_F(SoundTest, ComesFromWhereItWasPutThoughHidden) {
     Heard left = hear(), right = hear_after("snd.object.location=Vec3:Set(2,0,0)", 0.2f);
     EXPECT_GT(left.left, left.right * 1.3f);
     EXPECT_GT(right.right, right.left * 1.3f);
+    Heard passed = hear_after("ears.visible = false ears.location = Vec3:Set(4,0,0)", 0.2f);
+    EXPECT_GT(passed.left, passed.right * 1.3f) << "hidden ears move, too";
 }
 
 TEST_F(SoundTest, IsSilentWithoutAListener) {
@@ -332,12 +334,11 @@ TEST_F(SoundTest, SoundsWaitWithTheApp) {
 }
 
 TEST_F(SoundTest, VelocitiesFollowFromMovement) {
-    app_run.stats.delta_time = 0.049f;
     Object *object = SceneGetObject(*scene, "ears");
     object->model_matrix.r3 = {0, 0, 2, 1};
-    EXPECT_NEAR(SoundGetVelocity(*object, {0, 0, 1}).z, 20, 0.001);
-    EXPECT_EQ(SoundGetVelocity(*object, {}), vec3()) << "nobody knows where it was";
-    EXPECT_EQ(SoundGetVelocity(*object, {0, 0, 100}), vec3()) << "it was put elsewhere";
+    EXPECT_NEAR(SoundGetVelocity(*object, {0, 0, 1}, 0.05f).z, 20, 0.001);
+    EXPECT_EQ(SoundGetVelocity(*object, {}, 0.05f), vec3()) << "nobody knows where it was";
+    EXPECT_EQ(SoundGetVelocity(*object, {0, 0, 100}, 0.05f), vec3()) << "it was put elsewhere";
 
     // What comes nearer sounds higher: more samples change their sign.
     auto count_waves = [this](const std::string &code) {

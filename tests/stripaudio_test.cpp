@@ -87,6 +87,33 @@ TEST_F(StripAudioTest, FollowsItsCurvesAndTheRate) {
     EXPECT_LT(hear_from(3.2f, "a.curve.speed=1 a.curve:RemoveKeyframe(nil) level(a.curve,0,0.25)").both(),
               loud / 2);
     EXPECT_EQ(run("result=a.virtual_soundsource.data.soundsource.pitch"), "1");
-    hear_from(3.5f, "sqe.speed=1.5 sqe:Seek(0)");
+    hear_from(2.5f, "sqe.speed=1.5 sqe:Seek(0)");
     EXPECT_EQ(run("result=a.virtual_soundsource.data.soundsource.pitch"), "1.5");
+}
+
+TEST_F(StripAudioTest, FadesFromOneSongToTheNext) {
+    run("second=g:AddStrip('') second.start_time,second.end_time=4,7 second:SetSoundBuffer(Lib:GetSoundBuffer('high')) "
+        "b=second.data.audio b.end_time=1 level(b.curve,0,1) "
+        "for i=0,1 do local s=g:GetStripAt(i) s.state=6 level(s.curve_in,0,0,1,1) level(s.curve_out,0,1,1,0) end "
+        "g:AutoBlendSelection()");
+    SequenceUpdateAt(global<Sequence>("sqe"), 4.75f);
+    EXPECT_EQ(
+        run("function gain(x) return x.virtual_soundsource.data.soundsource.gain end result=gain(a)..gain(b)"),
+        "0.250.75");
+    size_t during = objects();
+    SequenceUpdateAt(global<Sequence>("sqe"), 8);
+    EXPECT_EQ(objects(), during - 2) << "nothing is made for what isn't heard";
+}
+
+// Another sequence plays what is heard.
+TEST_F(StripAudioTest, EndsWithTheStripThatPlaysIt) {
+    run("inner=sqe sqe=scn.animation:AddSequence('outer') sqe.speed=1 "
+        "local o=sqe:AddStripFolder(''):AddStripGroup('',5):AddStrip('') o.end_time,o.data.subsequence.sequence=3,inner.uid "
+        "n=0 local t=inner:GetStripFolderAt(0):AddStripGroup('',3):AddStrip('') t.start_time,t.end_time=2.9,4 "
+        "t:SetCommand('n=n+1')");
+    EXPECT_GT(hear_from(2.2f).both(), 0.1f);
+    SequenceUpdateAt(global<Sequence>("sqe"), 3.1f);
+    hear();
+    EXPECT_LT(hear().both(), 0.01f);
+    EXPECT_EQ(run("result=n"), "1") << "no frame fell behind it";
 }

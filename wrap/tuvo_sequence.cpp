@@ -1,6 +1,6 @@
 #include "objs/animation/tuvo_sequence.h"
 #include "objs/bind/tuvo_bind.h"
-#include "wrap/tuvo_listed.h"
+#include "wrap/tuvo_comments.h"
 
 #include <algorithm>
 
@@ -89,7 +89,7 @@ static const ScriptMember kStripSection[] = {
     reference("folder", &StripSection::folder),
     count("strip_count", &StripSection::strips),
     property("name", "char *", get_name<StripSection>, StripSectionSetName),
-    view("color", &StripSection::color),
+    KeptColor<&StripSection::color>::row(),
     number("uid", &StripSection::uid, kReadOnly).records(ScriptMember::kNever),
 
     method("AddStrip", add_strip),

@@ -46,6 +46,12 @@ bool ActionControllerSetController(ActionController *aco, Controller *controller
     return true;
 }
 
+// Whether what was remembered still fits the controller.
+static bool is_current(const ActionController &aco) {
+    return aco.controller && aco.controller->revision == aco.controller_revision &&
+           aco.activeclips.size() == aco.controller->actionlayers.count;
+}
+
 // The variables
 
 static List<Variable, uint16_t> *get_owner_variables(const Animation &animation) {
@@ -56,11 +62,10 @@ static Variable *get_variable(ActionController *aco, const VariableKey &key) {
     const Controller &controller = *aco->controller;
     size_t place = ControllerFindVariable(controller, key);
     if (place == controller.variables.count) return nullptr;
-    if (place < aco->variables.size()) {
-        if (Variable *variable = aco->variables[place]) return variable;
-    }
+    bool is_remembered = is_current(*aco);
+    if (is_remembered && aco->variables[place]) return aco->variables[place];
     Variable *found = ListFindName(*get_owner_variables(*aco->animation), controller.variables[place]->name);
-    if (place < aco->variables.size()) aco->variables[place] = found;
+    if (is_remembered) aco->variables[place] = found;
     return found;
 }
 
@@ -100,11 +105,6 @@ static void rebuild(ActionController *aco) {
     resize_activeclips(aco, controller.actionlayers.count);
     aco->sync_time = 0;
     aco->controller_revision = controller.revision;
-}
-
-static bool is_current(const ActionController &aco) {
-    return aco.controller && aco.controller->revision == aco.controller_revision &&
-           aco.activeclips.size() == aco.controller->actionlayers.count;
 }
 
 // The states

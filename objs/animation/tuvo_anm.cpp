@@ -59,10 +59,16 @@ static void update_scene(Scene *scene, bool selected_only) {
     }
 }
 
+// A scene directs before its objects do, which came later: the last word is theirs.
 void anm_follow_direction(Animation *animation) {
     bool is_listed = ListIndex(anm.directed, animation) >= 0;
     bool is_directed = animation->actioncontrollers.count || animation->sequences.count;
-    if (is_directed && !is_listed) ListAdd(&anm.directed, animation);
+    if (is_directed && !is_listed) {
+        size_t place = anm.directed.count;
+        while (place > 0 && anm.directed[place - 1]->index > animation->index) --place;
+        ListAdd(&anm.directed, animation);
+        ListMove(&anm.directed, animation, place);
+    }
     if (!is_directed && is_listed) ListRemove(&anm.directed, animation);
 }
 

@@ -95,9 +95,11 @@ void SequenceSeek(Sequence *sequence, float time) {
     sequence->playback_time = time > 0 ? time : 0;
     sequence->clock_time = app_run.stats.app_time - 0.001;
     sequence->sync_time = kNoTime;
-    if (sequence->playback_time > 0) return;
-    each_group(sequence, [](StripGroup *group) { group->playback_time = 0; });
-    SequenceArm(sequence);
+    each_group(sequence, [sequence](StripGroup *group) {
+        group->cycle = -1;
+        if (sequence->playback_time == 0) group->playback_time = 0;
+    });
+    if (sequence->playback_time == 0) SequenceArm(sequence);
 }
 
 // Sequences may play each other, and even themselves at another time. What would come to the same time again

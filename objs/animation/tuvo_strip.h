@@ -68,6 +68,7 @@ struct StripActivity {
     float scale = 1;                    // of a pass of it; 0 stretches one over the strip
     float influence = 1;
     bool actuators = false;
+    std::optional<float> shown; // until this time of the group, while it is the one that plays
 };
 
 enum StripTriggerFlag : uint32_t {
@@ -92,6 +93,7 @@ struct StripConversation {
 struct StripSubSequence {
     uint32_t sequence = 0;
     float speed = 1;
+    std::optional<float> shown; // until this time of the group, while it is the one that is shown
 };
 
 // How an instance takes its place from the target.
@@ -139,8 +141,8 @@ struct StripKind {
     bool blends = false;                    // into its neighbours
     void (*update)(Strip *strip) = nullptr; // for the strip that started last
     void (*pass)(Strip *strip) = nullptr;   // for every strip, before that
-    void (*mute)(Strip *strip) = nullptr;   // in place of both, while the group is muted,
-    void (*over)(Strip *strip) = nullptr;   // or once it plays no more
+    void (*over)(Strip *strip) = nullptr;   // likewise at the group's end: what the last frame went past
+    void (*mute)(Strip *strip) = nullptr;   // in place of both, while it is muted or plays no more
 };
 extern const StripKind kStripKinds[];
 

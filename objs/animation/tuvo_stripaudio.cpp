@@ -73,14 +73,14 @@ static void set_pitch(const Strip &strip, SoundSource *source) {
 
 // The pan moves it aside, in the ground's plane.
 static void stand_at_listener(Object *object, const Object &listener, float pan) {
-    mat4 place = listener.model_matrix;
+    mat4 place = ObjectFindPlace(listener);
     vec3 ahead = VecNormalize(-Vec4ToVec3(place.r2));
     place.r3 = place.r3 + pan * vec4{ahead.y, -ahead.x, 0, 0};
     ObjectSetBasis(object, place);
     ObjectPlace(object);
 }
 
-void strip_audio_update(Strip *strip) {
+static void hear(Strip *strip) {
     Object *listener = AppGetListener();
     StripGroup *group = strip->data.group;
     Scene *scene = StripGroupGetScene(group);
@@ -97,11 +97,16 @@ void strip_audio_update(Strip *strip) {
     stand_at_listener(source->object, *listener, shared.pan);
     set_loudness(*strip, *audio, source);
     set_pitch(*strip, source);
-    if (StripHoldsTime(*strip, group->playback_time)) follow_time(*strip, audio, source);
-    int right = StripOverlapRight(strip);
-    if (right < 0) return;
-    Strip *next = group->strips[size_t(right)];
-    if (group->playback_time >= next->start_time) StripUpdate(next);
+    follow_time(*strip, audio, source);
+}
+
+// All that the time is in: a song fades out while the next one has begun.
+void strip_audio_update(Strip *strip) {
+    StripGroup *group = strip->data.group;
+    ListWalk walk(&group->strips);
+    while (Strip *heard = walk.next()) {
+        if (StripHoldsTime(*heard, group->playback_time)) hear(heard);
+    }
 }
 
 void strip_audio_free_source(StripAudio *audio) {

@@ -68,7 +68,28 @@ void StripGroupArm(StripGroup *group) {
     }
 }
 
-// A time that repeats. Each cycle that runs forwards begins at 0.
+static void each_strip(StripGroup *group, void (*visit)(Strip *strip)) {
+    if (!visit) return;
+    ListWalk walk(&group->strips);
+    while (Strip *strip = walk.next()) visit(strip);
+}
+
+static bool is_backwards(const StripGroup &group) {
+    return group.extrapolation == kPingPong && std::fmod(group.cycle, 2.0f) != 0;
+}
+
+// One that runs forwards goes from 0 to the end, whatever frames there are.
+static void begin_cycle(StripGroup *group, float cycle, float end) {
+    bool goes_on = group->cycle >= 0 && cycle > group->cycle;
+    if (goes_on && !is_backwards(*group)) { // the one that ends
+        group->playback_time = end;
+        each_strip(group, kStripKinds[group->data.type].over);
+    }
+    group->cycle = cycle;
+    if (goes_on && !is_backwards(*group)) StripGroupArm(group); // the one that begins
+}
+
+// A time that repeats.
 static float repeat(StripGroup *group, float time, float end) {
     float cycle = 0;
     if (!(end > 0)) {
@@ -78,9 +99,8 @@ static float repeat(StripGroup *group, float time, float end) {
         cycle = std::trunc(group->playback_loop);
         time = (group->playback_loop - cycle) * end;
     }
-    bool is_backwards = group->extrapolation == kPingPong && std::fmod(cycle, 2.0f) != 0;
-    if (std::exchange(group->cycle, cycle) != cycle && !is_backwards) StripGroupArm(group);
-    return is_backwards ? end - time : time;
+    begin_cycle(group, cycle, end);
+    return is_backwards(*group) ? end - time : time;
 }
 
 // False when the group is over.
@@ -103,10 +123,11 @@ static bool advance(StripGroup *group) {
     return true;
 }
 
-static void each_strip(StripGroup *group, void (*visit)(Strip *strip)) {
-    if (!visit) return;
-    ListWalk walk(&group->strips);
-    while (Strip *strip = walk.next()) visit(strip);
+Strip *StripGroupGetLatest(const StripGroup &group) {
+    for (size_t i = group.strips.count; i-- > 0;) {
+        if (group.playback_time >= group.strips[i]->start_time) return group.strips[i];
+    }
+    return nullptr;
 }
 
 void StripGroupHush(StripGroup *group) {
@@ -123,11 +144,12 @@ void StripGroupUpdate(StripGroup *group) {
     const StripKind &kind = kStripKinds[group->data.type];
     if (group->flags & kStripGroupMute) return each_strip(group, kind.mute);
     ProfilerZone zone("StripGroupUpdate");
-    if (!advance(group)) return each_strip(group, kind.over);
-    each_strip(group, kind.pass);
-    for (size_t i = group->strips.count; i-- > 0;) {
-        if (group->playback_time >= group->strips[i]->start_time) return StripUpdate(group->strips[i]);
+    if (!advance(group)) {
+        each_strip(group, kind.over);
+        return each_strip(group, kind.mute);
     }
+    each_strip(group, kind.pass);
+    if (Strip *strip = StripGroupGetLatest(*group)) StripUpdate(strip);
 }
 
 // The text

@@ -47,7 +47,7 @@ struct StripGroup : Named {
     int32_t extrapolation = kDoNothing;
     float playback_time = 0; // the group's own, as of the latest update
     float playback_loop = 0; // cycles by then, when it went beyond the last strip
-    float cycle = 0;         // whole ones
+    float cycle = 0;         // whole ones; -1 when it was sought, and has yet to find its place
     StripGroupData data;
     int32_t flags = 0;
     vec3 color;
@@ -64,8 +64,9 @@ void StripGroupSort(StripGroup *group);
 Scene *StripGroupGetScene(StripGroup *group);
 Animation *StripGroupGetAnimation(StripGroup *group); // whose actions or sequences its strips play, or null
 
-void StripGroupUpdate(StripGroup *group); // or keeps it quiet
-void StripGroupArm(StripGroup *group);    // see SequenceArm
+Strip *StripGroupGetLatest(const StripGroup &group); // that has started, which is updated; or null
+void StripGroupUpdate(StripGroup *group);            // or keeps it quiet
+void StripGroupArm(StripGroup *group);               // see SequenceArm
 void StripGroupHush(StripGroup *group);
 
 void StripGroupWriteLua(StripGroup *group, LuaText *text); // as "grp"; sorts the strips

@@ -21,7 +21,10 @@ static float get_action_time(const Strip &strip, const StripActivity &activity) 
     float pass = activity.scale != 0 ? range * activity.scale : strip.end_time - strip.start_time;
     if (pass == 0) return activity.start_time;
     float passes = (time - strip.start_time) / pass;
-    if (activity.scale != 0) passes -= std::trunc(passes);
+    float whole = std::trunc(passes);
+    // No other pass begins at the strip's end. Rounding may put it on either side.
+    if (time == strip.end_time && whole > 0) whole = std::ceil(passes - 1e-4f) - 1;
+    if (activity.scale != 0) passes -= whole;
     return activity.start_time + passes * range;
 }
 
@@ -36,8 +39,22 @@ static void update_activity(Strip *strip) {
     if (!action) return;
     const auto &activity = *StripGetData<StripActivity>(strip);
     int32_t mode = StripGetData<StripGroupActivity>(&group)->blend_mode;
-    ActionUpdateC(action, get_action_time(*strip, activity), group.playback_loop, activity.actuators,
-                  BlendMode(mode), blend.share * activity.influence, action->armature);
+    float loop = group.extrapolation == kPingPong ? group.cycle : 0; // others never run backwards
+    ActionUpdateC(action, get_action_time(*strip, activity), loop, activity.actuators, BlendMode(mode),
+                  blend.share * activity.influence, action->armature);
+}
+
+static void play_activity(Strip *strip) {
+    StripGetData<StripActivity>(strip)->shown = strip->data.group->playback_time;
+    update_activity(strip);
+}
+
+// What it moved arrives, though no frame fell on its end.
+static void finish_activity(Strip *strip) {
+    const StripGroup &group = *strip->data.group;
+    std::optional<float> shown = std::exchange(StripGetData<StripActivity>(strip)->shown, std::nullopt);
+    bool is_last = group.extrapolation == kDoNothing && strip == StripGroupGetLatest(group);
+    if (is_last && shown && *shown < group.playback_time) update_activity(strip);
 }
 
 // Where the command stands, for its errors: "level@sequence.folder.group.strip".
@@ -138,14 +155,34 @@ static void finish_conversation(Strip *strip) {
     if (is_over && StripGetData<StripConversation>(strip)->is_typing) type(strip, 1);
 }
 
-static void update_subsequence(Strip *strip) {
+static void show_subsequence(Strip *strip, float time) {
     Sequence *sequence = StripGetSequence(strip);
     if (!sequence) return;
     ProfilerZone zone("strip_subsequence_update");
-    const StripGroup &group = *strip->data.group;
     float speed = StripGetData<StripSubSequence>(strip)->speed;
-    SequenceUpdateAt(sequence, (group.playback_time - strip->start_time) * speed,
-                     SequenceGetRate(*group.folder->sequence) * speed);
+    SequenceUpdateAt(sequence, (time - strip->start_time) * speed,
+                     SequenceGetRate(*strip->data.group->folder->sequence) * speed);
+}
+
+static void update_subsequence(Strip *strip) {
+    float time = strip->data.group->playback_time;
+    StripGetData<StripSubSequence>(strip)->shown = time;
+    show_subsequence(strip, time);
+}
+
+// To its end, though no frame fell on that. What it has begun goes silent.
+static void leave_subsequence(Strip *strip) {
+    std::optional<float> shown = std::exchange(StripGetData<StripSubSequence>(strip)->shown, std::nullopt);
+    if (!shown) return;
+    RefOf<Strip> self = strip;
+    bool is_past = strip->data.group->playback_time >= strip->end_time;
+    if (is_past && *shown < strip->end_time) show_subsequence(strip, strip->end_time);
+    Sequence *sequence = self ? StripGetSequence(strip) : nullptr;
+    if (sequence && sequence->state != kPlay) SequenceHush(sequence); // others play by themselves
+}
+
+static void pass_subsequence(Strip *strip) {
+    if (strip != StripGroupGetLatest(*strip->data.group)) leave_subsequence(strip);
 }
 
 constinit const StripKind kStripKinds[] = {
@@ -156,9 +193,8 @@ constinit const StripKind kStripKinds[] = {
         .update = strip_audio_update,
         .pass = strip_audio_pass,
         .mute = strip_audio_mute,
-        .over = strip_audio_mute,
     },
-    {.name = "activity", .blends = true, .update = update_activity},
+    {.name = "activity", .blends = true, .update = play_activity, .over = finish_activity},
     {.name = "trigger", .update = update_trigger, .pass = pass_trigger, .over = make_up_for_trigger},
     {
         .name = "conversation",
@@ -166,6 +202,11 @@ constinit const StripKind kStripKinds[] = {
         .pass = finish_conversation,
         .over = finish_conversation,
     },
-    {.name = "subsequence", .update = update_subsequence},
+    {
+        .name = "subsequence",
+        .update = update_subsequence,
+        .pass = pass_subsequence,
+        .over = leave_subsequence,
+    },
     {.name = "creator", .update = strip_creator_update, .pass = strip_creator_pass},
 };

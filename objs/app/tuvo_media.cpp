@@ -30,10 +30,11 @@ void AppSetListener(Object *object) {
 
 static void update_listener(AppListener *listener) {
     ProfilerZone zone("app_update_listener");
-    const Object *object = listener->object;
+    Object *object = listener->object;
     float gain = object && !listener->mute ? listener->gain : 0;
     ProfilerCall("SfxListenerf", alListenerf, AL_GAIN, gain);
     if (!object) return;
+    SoundPlaceHidden(object);
     vec3 position = mat4_get_loc(object->model_matrix);
     vec3 ahead = SoundGetDirection(*object), up = {0, 0, 1};
     if (std::hypot(ahead.x, ahead.y) < 0.01f) up = Vec4ToVec3(object->model_matrix.r1); // straight up or down
@@ -42,7 +43,8 @@ static void update_listener(AppListener *listener) {
     send(AL_ORIENTATION, &orientation->x);
     ProfilerCall("SfxListenerf", alListenerf, AL_METERS_PER_UNIT, SfxLimitUnit(listener->meters_per_unit));
     if (!listener->auto_velocity) return;
-    AppSetListenerVelocity(listener, SoundGetVelocity(*object, listener->last_position));
+    float seconds = app_run.stats.delta_time + 0.001f;
+    AppSetListenerVelocity(listener, SoundGetVelocity(*object, listener->last_position, seconds));
     listener->last_position = position;
 }
 

@@ -57,7 +57,7 @@ static bool is_heard(const Handler &handler, int event) {
 }
 
 // A script may update its owner in an event that updates raise. That one isn't raised again meanwhile.
-static constexpr uint16_t kOfUpdates = 1 << kOnCreate | 1 << kOnUpdate;
+static constexpr uint64_t kOfUpdates = 1 << kOnCreate | 1 << kOnUpdate | uint64_t(1) << kOnState;
 
 bool HandlerCanDispatchEvent(Handler *handler, int event) {
     if (ldb.lvmthread || handler->hold || !is_event(event) || has_bit(handler->updates, event)) return false;

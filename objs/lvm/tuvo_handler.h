@@ -18,7 +18,7 @@ struct Handler {
     uint32_t type = 0;             // of the owner, for scripts
     uint8_t hold = 0;              // while it isn't 0 no event is raised
     bool knows_events = false;     // whoever changes the threads or their masks clears it
-    uint16_t updates = 0;          // its OnCreate and OnUpdate that are under way, by number
+    uint64_t updates = 0;          // its events of updates that are under way, by number
     uint64_t events = 0;           // that some thread may hear, by number
 };
 

@@ -1,7 +1,6 @@
 // The sound pass: in every frame it hands out the voices, to the nearest of those that matter most, and tells
 // OpenAL where they are. What gets none goes on unheard, so that it is where it should be once it gets one.
 #include "objs/math/tuvo_number.h"
-#include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_scene.h"
 #include "objs/sound/tuvo_soundbuffer.h"
 #include "objs/sound/tuvo_soundsource.h"
@@ -56,16 +55,11 @@ bool SoundSourceCatchUp(SoundSource *source) {
     return true;
 }
 
-// What is hidden is heard all the same, and no update places it.
-static void place_hidden(Object *object) {
-    if (!(object->flags & kObjectVisible)) ObjectSetModel(object, ObjectFindPlace(*object));
-}
-
 static void take_turns(List<SoundSource, uint16_t> *playlist, size_t voices, vec3 listener) {
     turns.clear();
     for (size_t i = playlist->count; i-- > 0;) {
         SoundSource *source = playlist->items[i];
-        place_hidden(source->object);
+        SoundPlaceHidden(source->object);
         if (!source->soundbuffer) {
             end(source);
         } else if (source->voice == kSoundVirtual) {

@@ -132,12 +132,16 @@ void SoundSourceSync(SoundSource *source) {
     }
 }
 
+void SoundPlaceHidden(Object *object) {
+    if (!(object->flags & kObjectVisible)) ObjectSetModel(object, ObjectFindPlace(*object));
+}
+
 vec3 SoundGetDirection(const Object &object) { return VecNormalizeFast(-Vec4ToVec3(object.model_matrix.r2)); }
 
-vec3 SoundGetVelocity(const Object &object, vec3 position) {
+vec3 SoundGetVelocity(const Object &object, vec3 position, float seconds) {
     if (object.physicobject) return PhysicObjectGetVelocity(object.physicobject);
     if (position == vec3()) return {};
-    vec3 velocity = (mat4_get_loc(object.model_matrix) - position) / (app_run.stats.delta_time + 0.001f);
+    vec3 velocity = (mat4_get_loc(object.model_matrix) - position) / seconds;
     float limit = sfx->soundsettings.speed_of_sound; // what is faster has been put elsewhere
     return VecSquaredLength(velocity) < limit * limit ? velocity : vec3();
 }
@@ -151,7 +155,8 @@ void SoundSourceSendPlace(SoundSource *source) {
         return send_vector(*source, AL_DIRECTION, SoundGetDirection(*source->object));
     }
     if (source->flags & kSoundAutoVelocity) {
-        SoundSourceSetVelocity(source, SoundGetVelocity(*source->object, source->last_position));
+        float seconds = app_run.stats.delta_time;
+        SoundSourceSetVelocity(source, SoundGetVelocity(*source->object, source->last_position, seconds));
         source->last_position = place;
     }
 }

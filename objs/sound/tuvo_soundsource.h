@@ -139,9 +139,11 @@ bool SoundSourceEnableStreaming(SoundSource *source, uint8_t count, uint16_t siz
 bool SoundSourceSetStreamingBuffers(SoundSource *source, uint8_t count, uint16_t size);
 bool SoundSourceDisableStreaming(SoundSource *source);
 
+// What is hidden is heard, and hears, all the same, and no update places it.
+void SoundPlaceHidden(Object *object);
 vec3 SoundGetDirection(const Object &object); // its -Z axis
-// Of its body, or else since it was at the position; (0, 0, 0) when that is nowhere.
-vec3 SoundGetVelocity(const Object &object, vec3 position);
+// Of its body, or else since it was at the position, so many seconds ago; (0, 0, 0) when that is nowhere.
+vec3 SoundGetVelocity(const Object &object, vec3 position, float seconds);
 void SoundSourceSendPlace(SoundSource *source); // to OpenAL, with its velocity
 void SoundSourcesUpdate(vec3 listener);         // the sound pass
 // Takes in what OpenAL has stopped since the last pass. False for what doesn't play, or no more.
