@@ -204,7 +204,7 @@ TEST_F(BindTest, LiveViewsTellTheirRecord) {
         {"aim.x = {} return", "1: Error in lamp_aim::x (arg 2), expected 'float' got 'table'"},
     });
     run("aim.z = 1 return");
-    EXPECT_EQ(lvm_last_member.address, &other.aim.z);
+    EXPECT_EQ(FindNumber(L, "aim", "z").place, &other.aim.z);
     LvmInvalidate(&other);
     EXPECT_EQ(run("aim.x = 1 return"), "1: Error in lamp_aim::x (arg 1), expected 'lamp_aim *' got 'nil'");
 }
@@ -227,49 +227,38 @@ TEST_F(BindTest, ViewsStayWithTheirOwner) {
     EXPECT_EQ(run("corner = nil collectgarbage() return weak[1]"), "nil");
 }
 
-TEST_F(BindTest, TheLastReadMemberIsKnown) {
-    run("return Light.power");
-    EXPECT_EQ(lvm_last_member.address, &lamp.power);
-    EXPECT_EQ(lvm_last_member.type, ScriptLastMember::kFloat);
-    EXPECT_TRUE(lvm_last_member.bindable);
-    run("return Light.pass");
-    EXPECT_EQ(lvm_last_member.type, ScriptLastMember::kUnsigned8);
-    run("return Light.color.z");
-    EXPECT_EQ(lvm_last_member.address, &lamp.color.z);
-    EXPECT_TRUE(lvm_last_member.bindable);
-    run("return Light.tint.z"); // a copy dies with its script
-    EXPECT_FALSE(lvm_last_member.bindable);
-    run("return Main.State.kPlay");
-    EXPECT_FALSE(lvm_last_member.bindable);
+TEST_F(BindTest, TheEngineFindsNumbersAsScriptsDo) {
+    auto find = [&](const char *owner, const char *name) { return FindNumber(L, owner, name); };
+    EXPECT_EQ(find("Light", "power").place, &lamp.power);
+    EXPECT_EQ(find("Light", "power").type, ScriptNumber::kFloat);
+    EXPECT_EQ(find("Light", "pass").type, ScriptNumber::kUnsigned8);
+    EXPECT_EQ(find("Light", "strength").type, ScriptNumber::kByRow);
+    EXPECT_EQ(find("Light.color", "z").place, &lamp.color.z);
+    // What isn't a number, can't be written or belongs to a script.
+    for (auto [owner, name] : {std::pair("Light", "mask"),
+                               {"Light", "next"},
+                               {"Light", "unknown"},
+                               {"Light.tint", "x"},
+                               {"Lamps:Box().corner", "x"},
+                               {"Main.State", "kPlay"},
+                               {"5", "x"}})
+        EXPECT_EQ(find(owner, name).type, ScriptNumber::kNone) << owner << name;
 }
 
 // As animation does it.
 TEST_F(BindTest, SettersHearOfNumbersThatTheEngineChanges) {
     auto change = [&](const char *owner, const char *name, double kept, double added) {
-        run(std::string("found = ") + owner + " return");
-        lua_getglobal(L, "found");
-        ScriptNumberChange change = {ScriptFindNumber(L, -1, name), kept, added};
-        lua_pop(L, 1);
-        if (change.number.row) lua_cpcall(L, ScriptChangeNumber, &change);
-        return change.number.row != nullptr;
+        ScriptNumberChange change = {FindNumber(L, owner, name), kept, added};
+        lua_cpcall(L, ScriptChangeNumber, &change);
     };
-    EXPECT_TRUE(change("Light", "strength", 0, 4));
+    change("Light", "strength", 0, 4);
     EXPECT_EQ(lamp.power, 8); // its setter doubles
-    EXPECT_TRUE(change("Light", "strength", 0.5, 1));
+    change("Light", "strength", 0.5, 1);
     EXPECT_EQ(lamp.power, 10);
-    EXPECT_TRUE(change("Light", "strength", 0, 10)); // is there already
+    change("Light", "strength", 0, 10); // is there already
     EXPECT_EQ(lamp.power, 10);
-    EXPECT_TRUE(change("Light.aim", "y", 1, 3));
+    change("Light.aim", "y", 1, 3);
     EXPECT_EQ(lamp.told, 3);
-    EXPECT_TRUE(change("Light.box.corner", "x", 0, 7));
+    change("Light.box.corner", "x", 0, 7);
     EXPECT_EQ(lamp.told, -7 - lamp.box.corner.y);
-    // What may be written in place, what isn't a number and what belongs to a script has no need of it.
-    for (auto [owner, name] : {std::pair("Light", "power"),
-                               {"Light", "mask"},
-                               {"Light", "next"},
-                               {"Light", "unknown"},
-                               {"Light.tint", "x"},
-                               {"Lamps:Box().corner", "x"},
-                               {"5", "x"}})
-        EXPECT_FALSE(change(owner, name, 0, 1)) << owner << name;
 }

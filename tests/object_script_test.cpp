@@ -84,11 +84,7 @@ TEST_F(ObjectScript, TransformViewsChangeTheObjectTheyPointInto) {
         {"return Vec3:Add(a.location,a.location).x", "14"},
         {"a.location.x='x'", "1: Error in object_location::x (arg 2), expected 'float' got 'string'"},
     });
-    lvm_last_member = {};
-    expect({{"return a.location.y", "4"}});
-    EXPECT_EQ(lvm_last_member.address, nullptr);
-    expect({{"a.location.y=1", "nil"}});
-    EXPECT_EQ(lvm_last_member.address, &a->transform.location.y);
+    EXPECT_EQ(FindNumber(lvm->state, "a.location", "y").place, &a->transform.location.y);
 
     run("return (function() kept=a.location matrix=a.basis_matrix end)()");
     ObjectFree(a);

@@ -35,6 +35,14 @@ inline std::string RunForAll(lua_State *L, const std::string &code) {
     return results;
 }
 
+// The member of what the code gives, as the engine finds it.
+inline ScriptNumber FindNumber(lua_State *L, const std::string &owner, const char *member) {
+    luaL_dostring(L, ("return " + owner).c_str());
+    ScriptNumber number = ScriptFindNumber(L, -1, member);
+    lua_settop(L, 0);
+    return number;
+}
+
 using ScriptCases = std::initializer_list<std::pair<const char *, const char *>>; // code and what it gives
 
 inline void ExpectScripts(ScriptCases cases, lua_State *L = lvm->state) {

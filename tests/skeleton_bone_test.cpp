@@ -1,5 +1,6 @@
 // Bones as scripts move them, and what hangs from them.
 #include "objs/object/tuvo_objectshape.h"
+#include "tests/script.h"
 #include "tests/skeleton_fixture.h"
 
 TEST_F(SkeletonTest, BonesStartInTheBindPose) {
@@ -21,8 +22,7 @@ TEST_F(SkeletonTest, BonesStartInTheBindPose) {
 
     run("bone.location.x = 3");
     Bone *bone = global<Bone>("bone");
-    EXPECT_EQ(lvm_last_member.address, &bone->transform.location.x);
-    EXPECT_TRUE(lvm_last_member.bindable);
+    EXPECT_EQ(FindNumber(lvm->state, "bone.location", "x").place, &bone->transform.location.x);
     const std::pair<const char *, const char *> moves[] = {
         {"bone.basis_matrix.r3.x..bone.pose_matrix.r3.x", "31"},
         {"a:UpdatePose(false) and bone.pose_matrix.r3.x", "4"},

@@ -10,8 +10,8 @@ static const ScriptMember kActionClip[] = {
     property("name", "char *", get_name, ActionClipSetName),
     view("location", &ActionClip::location),
     bit<kClipActuators>("actuators", &ActionClip::flags),
-    number("type", &ActionClip::type, kReadOnly).records(ScriptMember::kNever),
-    number("uid", &ActionClip::uid, kReadOnly).records(ScriptMember::kNever),
+    number("type", &ActionClip::type, kReadOnly),
+    number("uid", &ActionClip::uid, kReadOnly),
 
     method("AddMotion", ActionClipAddMotion),
     method("SetMotion", ActionClipSetMotion),

@@ -14,7 +14,7 @@ static const ScriptMember kActionController[] = {
     property("name", "char *", get_name, ActionControllerSetName),
     bit<kControllerEnabled>("enabled", &ActionController::flags),
     flags("flags", &ActionController::flags).saved(),
-    number("uid", &ActionController::uid, kReadOnly).records(ScriptMember::kNever),
+    number("uid", &ActionController::uid, kReadOnly),
 
     method("SetController", ActionControllerSetController),
     method("SetState", ActionControllerSetState),

@@ -22,7 +22,7 @@ static const std::vector<ScriptMember> kActionLayer = script_rows({
         reference("armature", &ActionLayer::armature),
         property("name", "char *", get_name, ActionLayerSetName),
         bit<kActionLayerEnabled>("enabled", &ActionLayer::flags),
-        number("uid", &ActionLayer::uid, kReadOnly).records(ScriptMember::kNever),
+        number("uid", &ActionLayer::uid, kReadOnly),
 
         method("SetArmature", set_armature),
         method("AddActionClip", ActionLayerAddActionClip).expects(",ClipType const"),

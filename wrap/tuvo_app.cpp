@@ -17,7 +17,7 @@ static const ScriptMember kApp[] = {
     number("profile", &_App::profile).saved(),
     flags("extensions", &_App::extensions).saved(),
     uid("startup_scene", &_App::startup_scene).saved(),
-    number("play_fullscreen", &_App::play_fullscreen).records(ScriptMember::kNever).saved(),
+    number("play_fullscreen", &_App::play_fullscreen).saved(),
     view("listener", &_App::listener, kReadOnly).saved(),
     text("platform", &_App::platform),
     reference("world", &app_world),

@@ -29,7 +29,7 @@ static const ScriptMember kAppListener[] = {
     property("auto_velocity", "bool", get_auto_velocity, set_auto_velocity).saved(),
     property("object", "Object *", get_object, set_object),
     live("velocity", "applistener_velocity", &AppListener::velocity, AppSetListenerVelocity),
-    number("mute", &AppListener::mute).records(ScriptMember::kNever),
+    number("mute", &AppListener::mute),
 };
 
 // Reserved for devices that have such sensors.

@@ -6,8 +6,8 @@ static const char *get_name(AudioPreset *preset) { return preset->name; }
 
 static const ScriptMember kAudioPreset[] = {
     reference("scene", &AudioPreset::scene),
-    number("interpolate", &AudioPreset::interpolate, kReadOnly).records(ScriptMember::kNever),
-    number("uid", &AudioPreset::uid, kReadOnly).records(ScriptMember::kNever),
+    number("interpolate", &AudioPreset::interpolate, kReadOnly),
+    number("uid", &AudioPreset::uid, kReadOnly),
     property("name", "char *", get_name, AudioPresetSetName),
     property("gain", nullptr, &AudioPreset::gain, AudioPresetSetGain).saved(),
     property("transition", nullptr, &AudioPreset::transition, AudioPresetSetTransition).saved(),

@@ -11,7 +11,7 @@ static const ScriptMember kClipGroup[] = {
     reference("actionlayer", &ClipGroup::actionlayer),
     property("name", "char *", get_name, ClipGroupSetName),
     view("color", &ClipGroup::color),
-    number("uid", &ClipGroup::uid, kReadOnly).records(ScriptMember::kNever),
+    number("uid", &ClipGroup::uid, kReadOnly),
 
     method("AddActionClip", ClipGroupAddActionClip),
     method("GetActionClip", ClipGroupMembers::find),

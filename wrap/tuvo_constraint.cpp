@@ -13,7 +13,7 @@ static const ScriptMember kConstraint[] = {
     bit<kConstraintEnabled>("enabled", &Constraint::flags),
     number("influence", &Constraint::influence).saved(),
     property("name", "char *", get_name, ConstraintSetName),
-    number("uid", &Constraint::uid, kReadOnly).records(ScriptMember::kNever),
+    number("uid", &Constraint::uid, kReadOnly),
     method("Evaluate", ConstraintEvaluate),
 };
 
@@ -28,7 +28,7 @@ static const Rows kTarget = {
 };
 
 template <class Where> static ScriptMember axis_flag(const char *name, Where where) {
-    return number(name, where).records(ScriptMember::kNever).saved();
+    return number(name, where).saved();
 }
 
 template <class Settings, AxisFlags Settings::*Flags>

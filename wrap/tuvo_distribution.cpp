@@ -42,8 +42,7 @@ template <int Axes> static std::vector<ScriptMember> curve_rows(std::vector<Curv
                 return in<Axes, Field>(end, script_offset(fields) + i * ptrdiff_t(sizeof(Field)));
             };
             ScriptMember mode = number(keep("cycle_mode" + suffix), place(&End::cycle_modes));
-            modes.push_back(
-                (Axes > 1 ? mode.records(ScriptMember::kNever) : mode).expects("CycleMode").saved());
+            modes.push_back(mode.expects("CycleMode").saved());
             colors.push_back(copy(keep("color" + suffix), place(&End::colors)));
             curves.push_back(curve(keep("curve" + suffix), place(&End::curves)));
         }

@@ -27,7 +27,7 @@ static const ScriptMember kLightSource[] = {
     number("constant_attenuation", &LightSource::constant_attenuation).saved(has_range),
     number("linear_attenuation", &LightSource::linear_attenuation).saved(has_range),
     number("quadratic_attenuation", &LightSource::quadratic_attenuation).saved(has_range),
-    number("square", &LightSource::square).records(ScriptMember::kNever).saved(is_spot),
+    number("square", &LightSource::square).saved(is_spot),
     property("square_size", "vec2", get_square_size, LightSourceSetSquareSize).saved(is_spot),
     method("GetSphericalHarmonics", LightSourceGetSphericalHarmonics).expects("unsigned char const"),
 };

@@ -52,7 +52,7 @@ static const ScriptMember kMap[] = {
     view("color", &Map::color).saved(),
     flags("flags", &Map::flags).saved(),
     property("name", "char *", get_name, MapSetName),
-    number("uid", &Map::uid, kReadOnly).records(ScriptMember::kNever),
+    number("uid", &Map::uid, kReadOnly),
 
     method("Build", MapBuild),
     method("IsBuilt", [](Map *map) { return MapIsBuilt(*map); }),

@@ -77,7 +77,7 @@ static const ScriptMember kAbility[] = {
     reference("navigation", &Ability::navigation),
     number("cap", &Ability::cap, kReadOnly),
     property("name", "char *", get_name<Ability>, AbilitySetName),
-    number("uid", &Ability::uid, kReadOnly).records(ScriptMember::kNever),
+    number("uid", &Ability::uid, kReadOnly),
 };
 
 static const ScriptClass kAbilityClasses[] = {script_class<Ability>("Ability", kAbility)};
@@ -94,7 +94,7 @@ static const ScriptMember kObstacle[] = {
     property("height", "float", &Obstacle::height, ObstacleSetHeight),
     live("location", "obstacle_location", &Obstacle::location, ObstacleSetLocation),
     copy("normal", &Obstacle::normal),
-    number("uid", &Obstacle::uid, kReadOnly).records(ScriptMember::kNever),
+    number("uid", &Obstacle::uid, kReadOnly),
 };
 
 static const ScriptClass kObstacleClasses[] = {script_class<Obstacle>("Obstacle", kObstacle)};

@@ -63,7 +63,7 @@ static const ScriptMember kObjectCell[] = {
     copy("coord", &ObjectCell::coord, kReadOnly),
     property(
         "object_count", +[](ObjectCell *cell) { return uint32_t(cell->uids.size()); }),
-    flags("flags", &ObjectCell::flags, ObjectCellSetFlags).records(ScriptMember::kNever),
+    flags("flags", &ObjectCell::flags, ObjectCellSetFlags),
     property(
         "visible", +[](ObjectCell *cell) { return (cell->flags & kCellInView) != 0; }),
 

@@ -13,7 +13,7 @@ static const ScriptMember kObjectGroup[] = {
     count("object_count", &ObjectGroup::objects),
     property("name", "char *", get_name, ObjectGroupRename),
     view("color", &ObjectGroup::color).saved(Members::write_color),
-    number("uid", &ObjectGroup::uid, kReadOnly).records(ScriptMember::kNever),
+    number("uid", &ObjectGroup::uid, kReadOnly),
 
     method("AddObject", ObjectGroupAddObject),
     method("GetObject", Members::find),

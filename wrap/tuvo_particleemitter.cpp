@@ -45,9 +45,7 @@ template <class Field> static ScriptPath<Field> on_axis(int axis, Field WireAxis
 }
 
 static ScriptMember cycle_mode(const char *name, int axis) {
-    return number(name, on_axis(axis, &WireAxis::cycle_mode))
-        .expects("CycleMode")
-        .records(ScriptMember::kNever);
+    return number(name, on_axis(axis, &WireAxis::cycle_mode)).expects("CycleMode");
 }
 
 static const ScriptMember kWire[] = {
@@ -133,7 +131,7 @@ static const ScriptMember kParticleEmitter[] = {
     bit<kEmitterVisible>("visible", &ParticleEmitter::flags),
     bit<kEmitterLocalize>("localize", &ParticleEmitter::flags),
     bit<kEmitterVolumetric>("volumetric", &ParticleEmitter::flags),
-    number("uid", &ParticleEmitter::uid, kReadOnly).records(ScriptMember::kNever),
+    number("uid", &ParticleEmitter::uid, kReadOnly),
     view("particles", &ParticleEmitter::particles, kReadOnly),
 
     method("SetEmissionType", ParticleEmitterSetEmissionType).expects("EmissionType const"),

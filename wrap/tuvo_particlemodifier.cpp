@@ -15,7 +15,7 @@ static const ScriptMember kParticleModifier[] = {
     view("data", &ParticleModifier::data, kReadOnly),
     flags("flags", &ParticleModifier::flags),
     bit<kModifierEnabled>("enabled", &ParticleModifier::flags),
-    number("uid", &ParticleModifier::uid, kReadOnly).records(ScriptMember::kNever),
+    number("uid", &ParticleModifier::uid, kReadOnly),
     property("name", "char *", get_name, set_name),
 };
 

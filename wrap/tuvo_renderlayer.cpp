@@ -14,7 +14,7 @@ static const ScriptMember kRenderLayer[] = {
     number("sorting_method", &RenderLayer::sorting_method).expects("SortingMethod").saved(),
     number("cap", &RenderLayer::cap),
     property("name", "char *", get_name, RenderLayerSetName),
-    number("uid", &RenderLayer::uid, kReadOnly).records(ScriptMember::kNever),
+    number("uid", &RenderLayer::uid, kReadOnly),
 
     method("SetCamera", RenderLayerSetCamera),
     method("SetSensor", RenderLayerSetSensor),

@@ -21,7 +21,7 @@ static const ScriptMember kSequence[] = {
     number("speed", &Sequence::speed).saved(),
     property("name", "char *", get_name<Sequence>, SequenceSetName),
     flags("flags", &Sequence::flags).saved(),
-    number("uid", &Sequence::uid, kReadOnly).records(ScriptMember::kNever),
+    number("uid", &Sequence::uid, kReadOnly),
 
     method("AddStripFolder", SequenceAddStripFolder),
     method("GetStripFolder", Folders::find),
@@ -45,7 +45,7 @@ static const ScriptMember kStripFolder[] = {
     count("stripgroup_count", &StripFolder::stripgroups),
     number("open", &StripFolder::open),
     property("name", "char *", get_name<StripFolder>, StripFolderSetName),
-    number("uid", &StripFolder::uid, kReadOnly).records(ScriptMember::kNever),
+    number("uid", &StripFolder::uid, kReadOnly),
 
     method("AddStripGroup", StripFolderAddStripGroup).expects(",StripGroupType const"),
     method("GetStripGroup", Groups::find),
@@ -90,7 +90,7 @@ static const ScriptMember kStripSection[] = {
     count("strip_count", &StripSection::strips),
     property("name", "char *", get_name<StripSection>, StripSectionSetName),
     KeptColor<&StripSection::color>::row(),
-    number("uid", &StripSection::uid, kReadOnly).records(ScriptMember::kNever),
+    number("uid", &StripSection::uid, kReadOnly),
 
     method("AddStrip", add_strip),
     method("GetStrip", StripSectionMembers::find),

@@ -28,8 +28,7 @@ template <auto Field> ScriptMember script_setting() {
     if constexpr (std::is_class_v<Type>) {
         return copy(name, Field, kReadOnly);
     } else {
-        return number(name, Field, kReadOnly)
-            .records(std::is_enum_v<Type> ? ScriptMember::kNever : ScriptMember::kWhenRead);
+        return number(name, Field, kReadOnly);
     }
 }
 

@@ -24,7 +24,7 @@ static const ScriptMember kSoundGroup[] = {
     flags("flags", &SoundGroup::flags).saved(),
     number("option", &SoundGroup::option).expects("PresetOption").saved(),
     view("color", &SoundGroup::color).saved(Members::write_color),
-    number("uid", &SoundGroup::uid, kReadOnly).records(ScriptMember::kNever),
+    number("uid", &SoundGroup::uid, kReadOnly),
 
     method("Play", each<SoundSourcePlay>),
     method("Pause", each<SoundSourcePause>),

@@ -34,7 +34,7 @@ static const ScriptMember kStrip[] = {
     view("curve_out", &Strip::curve_out, kReadOnly).saved(write_curve_out),
     number("state", &Strip::state).saved(),
     property("name", "char *", get_name, StripSetName),
-    number("uid", &Strip::uid, kReadOnly).records(ScriptMember::kNever),
+    number("uid", &Strip::uid, kReadOnly),
 
     method("SetSoundBuffer", StripSetSoundBuffer),
     method("SetScript", StripSetScript),

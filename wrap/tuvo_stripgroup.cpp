@@ -28,7 +28,7 @@ static const ScriptMember kStripGroup[] = {
     bit<kStripGroupLocked>("locked", &StripGroup::flags),
     bit<kStripGroupOpen>("open", &StripGroup::flags),
     flags("flags", &StripGroup::flags),
-    number("uid", &StripGroup::uid, kReadOnly).records(ScriptMember::kNever),
+    number("uid", &StripGroup::uid, kReadOnly),
 
     method("AddStrip", StripGroupAddStrip),
     method("GetScene", StripGroupGetScene),

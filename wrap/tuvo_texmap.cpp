@@ -10,7 +10,8 @@ static ScriptMember layout(ScriptMember row) {
         static_cast<Texmap *>(call.record)->options |= kTexmapLayoutChanged;
         return true;
     };
-    return row.records(ScriptMember::kNever);
+    row.number_type = ScriptNumber::kNone;
+    return row;
 }
 
 template <class Channel> static std::span<Channel> TexmapGetArray(Texmap *texmap) {

@@ -30,7 +30,7 @@ static const ScriptMember kZone[] = {
     flags("ability_mask", &Zone::ability_mask, ZoneSetAbilityMask),
     property("cost", "unsigned char", &Zone::cost, ZoneSetCost),
     view("color", &Zone::color),
-    number("uid", &Zone::uid, kReadOnly).records(ScriptMember::kNever),
+    number("uid", &Zone::uid, kReadOnly),
 
     method("AddSector", ZoneAddSector),
     method("GetSectorAt", Sectors::get),
@@ -63,7 +63,7 @@ extern const ScriptModule kZoneModule = {.name = "Zone", .classes = kClasses, .f
 static const ScriptMember kConnection[] = {
     reference("map", &Connection::map),
     number("state", &Connection::state),
-    number("uid", &Connection::uid, kReadOnly).records(ScriptMember::kNever),
+    number("uid", &Connection::uid, kReadOnly),
     property("name", "char *", get_name<Connection>, ConnectionSetName),
     flags("ability_mask", &Connection::ability_mask, ConnectionSetAbilityMask),
     live("start_point", "connection_start_point", &Connection::start_point, ConnectionSetStartPoint),

@@ -43,17 +43,17 @@ static void *get_member(ChannelDrive *drive) {
 // Calls write(field) with the number as what it is.
 template <class Write> static void write_member(void *member, uint8_t type, Write write) {
     switch (type) {
-    case ScriptLastMember::kUnsigned8:
+    case ScriptNumber::kUnsigned8:
         return write(static_cast<uint8_t *>(member));
-    case ScriptLastMember::kUnsigned16:
+    case ScriptNumber::kUnsigned16:
         return write(static_cast<uint16_t *>(member));
-    case ScriptLastMember::kInt32:
+    case ScriptNumber::kInt32:
         return write(static_cast<int32_t *>(member));
-    case ScriptLastMember::kFloat:
+    case ScriptNumber::kFloat:
         return write(static_cast<float *>(member));
-    case ScriptLastMember::kBool:
+    case ScriptNumber::kBool:
         return write(static_cast<bool *>(member));
-    case ScriptLastMember::kDouble:
+    case ScriptNumber::kDouble:
         return write(static_cast<double *>(member));
     }
 }
@@ -79,7 +79,7 @@ static void use_setter(const ChannelDrive &drive, double kept, double added) {
 static void drive_member(ChannelDrive *drive) {
     void *member = get_member(drive);
     if (!member) return;
-    if (drive->bound_type == kBoundBySetter) return use_setter(*drive, 0, drive->value);
+    if (drive->bound_type == ScriptNumber::kByRow) return use_setter(*drive, 0, drive->value);
     write_member(member, drive->bound_type, [&](auto *field) { set_number(field, drive->value); });
     follow(*drive);
 }
@@ -267,7 +267,7 @@ void ActionUpdateC(Action *action, float time, float loop, bool actuators, Blend
         }
     });
     each_drive(action, armature, [&](ChannelDrive *drive) {
-        if (drive->bound_type != kBoundBySetter) return;
+        if (drive->bound_type != ScriptNumber::kByRow) return;
         use_setter(*drive, mode == kMix ? 1 - weight : 0, double(weight) * drive->value);
     });
 }

@@ -26,8 +26,6 @@ enum ChannelFlag : uint32_t {
     kChannelLocked = 0x40,
 };
 
-inline constexpr uint8_t kBoundBySetter = 0xff; // the member belongs to a record that Channel::number knows
-
 struct ChannelDrive {
     Channel *channel;
     RefOf<const Curve> curve; // the track's or the channel's own
@@ -41,7 +39,7 @@ struct ChannelDrive {
     RefOf<void> bound_member;
     RefOf<void> recompute_owner;
     int16_t recompute_index = -1; // the bone's, -1 for an object
-    uint8_t bound_type = 0;       // see ScriptLastMember; or kBoundBySetter
+    uint8_t bound_type = 0;       // see ScriptNumber
 
     uint8_t state = kStop;
     bool has_handler = false; // somebody may listen
@@ -63,7 +61,7 @@ struct Channel : Named {
     ChannelDrive *drive = nullptr; // null once the action has let go of the channel
     std::string code;              // the path
     int32_t type = 0;              // a VariableType: how the path is assigned to
-    ScriptNumber number;           // where it leads, if only a setter may write there
+    ScriptNumber number;           // where it leads
     vec4 color;                    // for tools
     std::vector<ChannelActuator> actuators;
     Curve curve{kCurveVisible};

@@ -32,32 +32,34 @@ static void run(lua_State *L, const Channel &channel, const std::string &code) {
     lua_call(L, 1, 1);
 }
 
-static bool is_transform(const ScriptType *owner) {
-    return owner == &script_type<Object> || owner == &script_type<Bone>;
-}
-
-// Assigns the last step to itself, so that it is what scripts have read and written last; but a setter isn't
-// called for that. Those of transforms only make the matrix, which actions do once for all their channels.
+// Finds the number. What is none assigns itself, which tells whether a text can do so.
 static int follow(lua_State *L) {
     Channel &channel = *static_cast<Channel *>(lua_touserdata(L, 1));
     const std::string &path = channel.code;
     size_t dot = last_step(path);
     if (dot == path.npos) {
         run(L, channel, path + '=' + path);
-        lvm_last_member = {};
         return 0;
     }
     run(L, channel, "return " + path.substr(0, dot));
-    lvm_last_member = {};
     const char *member = path.c_str() + dot + 1;
-    ScriptNumber number = ScriptFindNumber(L, -1, member);
-    if (number.row && !is_transform(number.owner->live_owner)) {
-        channel.number = number;
-        return 0;
-    }
+    channel.number = ScriptFindNumber(L, -1, member);
+    if (channel.number.type) return 0;
     lua_getfield(L, -1, member);
     lua_setfield(L, -2, member);
     return 0;
+}
+
+// The setters of transforms only make the matrix, which actions do once for all their channels.
+static void bind_part(ChannelDrive *drive, const ScriptClass &part, void *record) {
+    void *owner = static_cast<char *>(record) - part.live_offset - part.live->offset;
+    bool is_bones = part.live_owner == &script_type<Bone>;
+    if (!is_bones && part.live_owner != &script_type<Object>) {
+        drive->bound_type = ScriptNumber::kByRow;
+        return;
+    }
+    drive->recompute_owner = owner;
+    if (is_bones) drive->recompute_index = int16_t(static_cast<Bone *>(owner)->index);
 }
 
 bool ChannelBind(Channel *channel) {
@@ -65,12 +67,12 @@ bool ChannelBind(Channel *channel) {
     bool found = LvmTry(follow, channel);
     ChannelDrive *drive = channel->drive;
     if (!drive) return true; // the path has freed it
-    const ScriptLastMember last = found && lvm_last_member.bindable ? lvm_last_member : ScriptLastMember();
-    bool has_setter = channel->number.row, is_bones = last.owner_type == &script_type<Bone>;
-    drive->bound_member = has_setter ? +channel->number.record : last.address;
-    drive->bound_type = has_setter ? kBoundBySetter : uint8_t(last.type);
-    drive->recompute_owner = is_transform(last.owner_type) ? last.owner : nullptr;
-    drive->recompute_index = is_bones ? int16_t(static_cast<Bone *>(last.owner)->index) : -1;
+    const ScriptNumber &number = channel->number;
+    drive->bound_member = number.place;
+    drive->bound_type = number.type;
+    drive->recompute_owner = nullptr;
+    drive->recompute_index = -1;
+    if (number.type && number.owner->live) bind_part(drive, *number.owner, number.record);
     drive->flags |= found ? kChannelBound : kChannelBound | kChannelFailed;
     return found;
 }

@@ -15,18 +15,11 @@
 #include <stdexcept>
 #include <utility>
 
-ScriptLastMember lvm_last_member;
 int script_error = LUA_NOREF;
 
 void script_push_part(const ScriptAccessCall &call, void *part) {
     auto holder = call.row->place ? ScriptValue::kStatic : call.owner->holder;
     script_push_view(call.L, call.row->type, holder, part, call.owner);
-}
-
-void ScriptAccessCall::remember(void *address, int32_t type) const {
-    bool in_engine =
-        row->place || owner->holder == ScriptValue::kEngine || owner->holder == ScriptValue::kStatic;
-    lvm_last_member = {address, type, in_engine && row->access == kReadWrite, nullptr, nullptr};
 }
 
 void script_save_record(LuaText *text, const std::string &variable, const ScriptType &type, void *record) {
@@ -135,12 +128,8 @@ static int get_field(lua_State *L, const ScriptClass *owner, const ScriptMember 
 // False when the value doesn't fit.
 static bool write_field(const ScriptClass *owner, const ScriptAccessCall &call, int value_index) {
     if (!call.row->write(call, value_index)) return false;
-    if (const ScriptMember *live = owner->live) {
-        char *value = static_cast<char *>(call.record) - owner->live_offset;
-        lvm_last_member.owner = value - live->offset;
-        lvm_last_member.owner_type = owner->live_owner;
-        live->rewrite(*live, value);
-    }
+    if (owner->live)
+        owner->live->rewrite(*owner->live, static_cast<char *>(call.record) - owner->live_offset);
     return true;
 }
 
@@ -164,14 +153,14 @@ ScriptNumber ScriptFindNumber(lua_State *L, int index, const char *name) {
     const ScriptValue *value = ScriptGetValue(L, index);
     bool in_engine =
         value && (value->holder == ScriptValue::kEngine || value->holder == ScriptValue::kStatic);
-    if (!in_engine || !value->type->fields) return {};
+    void *record = in_engine ? ScriptAddress(value) : nullptr;
+    if (!record || !value->type->fields) return {};
     lua_pushstring(L, name);
     const ScriptMember *row = value->type->fields->find(lua_tostring(L, -1));
     lua_pop(L, 1);
-    if (!row || row->access == kReadOnly || row->arguments[0].kind > ScriptArgument::kFlag) return {};
-    const ScriptClass *owner = value->type->info;
-    if (row->recorded != ScriptMember::kBySetter && !owner->live) return {};
-    return {owner, row, ScriptAddress(value)};
+    if (!row || row->access == kReadOnly || !row->number_type) return {};
+    char *place = static_cast<char *>(row->place ? row->place : record) + row->offset;
+    return {row->exists ? ScriptNumber::kByRow : row->number_type, value->type->info, row, record, place};
 }
 
 static int change_number(lua_State *L) {
@@ -386,7 +375,6 @@ static const ScriptClass *make_live_class(lua_State *L, const ScriptType *owner,
                                           ScriptType *type, ptrdiff_t offset) {
     std::vector<ScriptMember> &rows = open_rows.emplace_back();
     for (ScriptMember part : type->passes_as->info->members) {
-        part.recorded = live.recorded;
         if (part.type) {
             ScriptType *part_type = &open_types.emplace_back(*part.type);
             part_type->passes_as = part.type;

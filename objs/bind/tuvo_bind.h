@@ -37,7 +37,6 @@ struct ScriptAccessCall {
     uint32_t options; // the class's
 
     template <class Field> Field &field() const;
-    void remember(void *address, int32_t type) const; // for lvm_last_member
 };
 
 // A member of a record under way into saved text, which holds the record in the variable.
@@ -53,7 +52,7 @@ struct ScriptSaving {
 struct ScriptMember {
     const char *name = nullptr;
     ScriptAccess access = kReadWrite;
-    uint8_t recorded = 0; // when lvm_last_member learns of the member: kWhenRead, kWhenWritten
+    ScriptNumber::Type number_type = ScriptNumber::kNone; // how others than scripts write it
     ptrdiff_t offset = 0;
     void *place = nullptr; // of a member that lies outside the record, for singletons
     void (*getter)() = nullptr;
@@ -74,14 +73,9 @@ struct ScriptMember {
     void (*saver)() = nullptr;                                // the function given to saved()
     uint32_t passing_bits = 0, initial_bits = 0;              // of flags
 
-    enum Recorded : uint8_t { kNever, kWhenRead, kWhenWritten, kBySetter }; // the last: see ScriptNumber
-
     // Refinements, chained behind a row: number("angle", &Cone::angle).when(is_cone)
     ScriptMember expects(const char *types) const {
         return with([&](ScriptMember &m) { m.expected = types; });
-    }
-    ScriptMember records(Recorded when) const {
-        return with([&](ScriptMember &m) { m.recorded = when; });
     }
     // Saved text sets the member, in the order of the rows.
     ScriptMember saved() const {
@@ -118,7 +112,7 @@ struct ScriptMember {
     // Calls the function after every write.
     template <class Record> ScriptMember then(void (*changed)(Record *record)) const {
         return with([&](ScriptMember &m) {
-            if (m.recorded != kNever) m.recorded = kBySetter;
+            if (m.number_type) m.number_type = ScriptNumber::kByRow;
             m.setter = reinterpret_cast<void (*)()>(changed);
             m.store = m.write;
             m.write = [](const ScriptAccessCall &call, int value_index) {
@@ -247,13 +241,13 @@ template <class Record> void ScriptSave(LuaText *text, const char *variable, con
     script_save_record(text, variable, script_type<Record>, const_cast<Record *>(record));
 }
 
-template <class Field> constexpr int32_t script_member_code() {
-    if (std::is_same_v<Field, bool>) return ScriptLastMember::kBool;
-    if (std::is_same_v<Field, float>) return ScriptLastMember::kFloat;
-    if (std::is_same_v<Field, double>) return ScriptLastMember::kDouble;
-    if (sizeof(Field) == 1) return ScriptLastMember::kUnsigned8;
-    if (sizeof(Field) == 2) return ScriptLastMember::kUnsigned16;
-    return ScriptLastMember::kInt32;
+template <class Field> constexpr ScriptNumber::Type script_number_type() {
+    if (std::is_same_v<Field, bool>) return ScriptNumber::kBool;
+    if (std::is_same_v<Field, float>) return ScriptNumber::kFloat;
+    if (std::is_same_v<Field, double>) return ScriptNumber::kDouble;
+    if (sizeof(Field) == 1) return ScriptNumber::kUnsigned8;
+    if (sizeof(Field) == 2) return ScriptNumber::kUnsigned16;
+    return ScriptNumber::kInt32;
 }
 
 template <class Record, class Field> ptrdiff_t script_offset(Field Record::*field) {
@@ -304,20 +298,13 @@ template <class Value> ScriptMember script_writable(ScriptMember row, ScriptAcce
 template <class Where> ScriptMember number(const char *name, Where where, ScriptAccess access = kReadWrite) {
     using Field = typename script_field<Where>::type;
     ScriptMember row = script_writable<Field>(script_row(name, where), access);
-    row.recorded = ScriptMember::kWhenRead;
+    row.number_type = script_number_type<Field>();
     row.save_value = script_save_field<Field>;
-    row.read = [](const ScriptAccessCall &call) {
-        Field &field = call.field<Field>();
-        if (call.row->recorded == ScriptMember::kWhenRead) call.remember(&field, script_member_code<Field>());
-        ScriptPass<Field>::push(call.L, field);
-    };
+    row.read = [](const ScriptAccessCall &call) { ScriptPass<Field>::push(call.L, call.field<Field>()); };
     row.write = [](const ScriptAccessCall &call, int value_index) {
         Field value;
         if (!ScriptPass<Field>::take(call.L, value_index, call.options, &value)) return false;
-        Field &field = call.field<Field>();
-        field = value;
-        if (call.row->recorded == ScriptMember::kWhenWritten)
-            call.remember(&field, script_member_code<Field>());
+        call.field<Field>() = value;
         return true;
     };
     return row;
@@ -362,7 +349,8 @@ template <class Field> Field script_change_flags(Field field, int32_t value) {
 // its magnitude.
 template <class Where> ScriptMember flags(const char *name, Where where, ScriptAccess access = kReadWrite) {
     using Field = typename script_field<Where>::type;
-    ScriptMember row = number(name, where, access).records(ScriptMember::kNever);
+    ScriptMember row = number(name, where, access);
+    row.number_type = ScriptNumber::kNone;
     row.save_value = [](const ScriptSaving &saving) {
         uint32_t bits = uint32_t(saving.field<Field>()) & ~saving.row->passing_bits;
         bool lacks_some = saving.row->initial_bits & ~bits;
@@ -401,7 +389,7 @@ template <auto Bit, class Where>
 ScriptMember bit(const char *name, Where where, ScriptAccess access = kReadWrite) {
     using Field = typename script_field<Where>::type;
     ScriptMember row = script_writable<bool>(script_row(name, where), access);
-    row.recorded = ScriptMember::kBySetter;
+    row.number_type = ScriptNumber::kByRow;
     row.read = [](const ScriptAccessCall &call) {
         lua_pushboolean(call.L, (call.field<Field>() & Field(Bit)) != 0);
     };
@@ -521,7 +509,8 @@ template <class Record, class Value, class Result>
 ScriptMember script_with_setter(ScriptMember row, Result (*setter)(Record *, Value)) {
     using Plain = std::remove_cvref_t<Value>;
     row = script_writable<Plain>(row, kReadWrite);
-    row.recorded = ScriptMember::kBySetter;
+    row.number_type =
+        std::is_arithmetic_v<Plain> || std::is_enum_v<Plain> ? ScriptNumber::kByRow : ScriptNumber::kNone;
     row.setter = reinterpret_cast<void (*)()>(setter);
     row.write = [](const ScriptAccessCall &call, int value_index) {
         Plain value;
@@ -564,7 +553,6 @@ ScriptMember live(const char *name, const char *view_name, Where where, Result (
     ScriptMember row = script_with_setter(view(name, where), setter);
     row.arguments = script_arguments<Field *>();
     row.type = script_add_live_type(view_name, &script_type<Field>);
-    row.recorded = ScriptMember::kWhenWritten;
     row.rewrite = [](const ScriptMember &row, void *value) {
         void *record = static_cast<char *>(value) - row.offset;
         reinterpret_cast<Result (*)(Record *, Value)>(row.setter)(static_cast<Record *>(record),

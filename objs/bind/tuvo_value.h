@@ -85,27 +85,17 @@ template <class T> void ScriptPushCopy(lua_State *L, const T &value) {
 // LUA_NOREF. The engine finishes what it does first; then the error is raised in the script that called.
 extern int script_error;
 
-// The numeric member that a script read last: how an animation channel finds the field that a property path
-// names.
-struct ScriptLastMember {
-    enum Code : int32_t { kUnsigned8, kUnsigned16, kInt32, kFloat, kBool, kDouble };
-
-    void *address = nullptr;
-    int32_t type = kInt32;
-    bool bindable = false; // it lies in a record of the engine's and may be written
-    // Of a number in a live member: the record that follows its changes.
-    void *owner = nullptr;
-    const ScriptType *owner_type = nullptr;
-};
-
-extern ScriptLastMember lvm_last_member;
-
-// A number or a flag of the engine's that only its row can write: a function has to hear of it, or it is a
-// single bit. Whoever sets it again and again finds it once.
+// A number or a flag of the engine's that scripts may write. Whoever sets it again and again, as animations
+// do, finds it once.
 struct ScriptNumber {
+    // What lies at its place. Only the row can write what a function has to hear of, or what is a single bit.
+    enum Type : uint8_t { kNone, kByRow, kUnsigned8, kUnsigned16, kInt32, kFloat, kBool, kDouble };
+
+    Type type = kNone;
     const ScriptClass *owner = nullptr;
-    const ScriptMember *row = nullptr; // null when there is none
-    RefOf<void> record;
+    const ScriptMember *row = nullptr;
+    RefOf<void> record; // the row's
+    RefOf<void> place;
 };
 
 ScriptNumber ScriptFindNumber(lua_State *L, int index, const char *name); // of the value at the index
