@@ -96,7 +96,10 @@ scr:Build()
 )";
 
 struct ExampleTest : testing::TestWithParam<std::string>, TestFolder {
-    ExampleTest() { setenv("HOME", fs::current_path().c_str(), 1); } // where games keep things
+    ExampleTest() {
+        setenv("HOME", fs::current_path().c_str(), 1);                       // where games keep things
+        setenv("PORT", std::to_string(10000 + getpid() % 20000).c_str(), 1); // and where they meet
+    }
 
     // Gives what the project and the look at it print.
     static std::string play(const std::string &wanted) {

@@ -20,6 +20,7 @@ static std::vector<Vertex> &restored_vertices(Geometry *geometry) {
     return geometry->vertices;
 }
 
+// Nil for a mesh without a file.
 static std::optional<std::vector<Vertex *>> GeometryGetVertexArray(Geometry *geometry) {
     if (!geometry->asset) return {};
     return references(std::span(restored_vertices(geometry)));

@@ -21,7 +21,8 @@ static const ScriptMember kPath[] = {
     method("CalculateLocalBounds", PathCalculateLocalBounds),
 };
 
-// An error ends the file that is loading, which is then never saved over.
+// Three floats a point: Path.SetData(path, ("\0"):rep(12 * 5), 12 * 5) makes room for five. An error ends the
+// file that is loading, which is then never saved over.
 static void set_data(Path *path, std::string_view bytes, uint32_t size) {
     if (size > bytes.size()) ScriptRaise("The path's points are refused: they are shorter than stated.");
     PathSetData(path, bytes.substr(0, size));

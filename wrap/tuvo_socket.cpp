@@ -3,6 +3,7 @@
 
 #include <cstring>
 
+// up to the first zero byte
 static int send_text(Socket *socket, const char *text) {
     return text ? SocketSend(socket, text, strlen(text)) : 0;
 }

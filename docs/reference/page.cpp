@@ -78,6 +78,11 @@ static std::string function_text(const Function &function, const ScriptModule *m
     return text + ')' + (function.result.name.empty() ? "" : " → " + type_text(function.result, module));
 }
 
+// "Mesh.". Of all functions only Socket's is called on its module.
+static std::string prefix_of(const ScriptModule *module) {
+    return module->name + std::string(module->name == std::string_view("Socket") ? ":" : ".");
+}
+
 // "AddLightSource(name, light_type)"
 static std::string call_text(const Function &function) {
     std::string text = std::string(function.row->name) + '(';
@@ -102,8 +107,7 @@ static std::string givers(const Tables &tables, const Class &wanted) {
     for (const auto &[module, functions] : tables.functions) {
         for (const Function &function : functions) {
             if (function.result.record == wanted.info->type)
-                add(is_maker(function) ? &makers : &getters,
-                    std::string(module->name) + '.' + call_text(function));
+                add(is_maker(function) ? &makers : &getters, prefix_of(module) + call_text(function));
         }
     }
     for (const Class &owner : tables.classes) {
@@ -364,8 +368,7 @@ static std::string class_text(const Tables &tables, const Class &owner, const Fi
     for (const auto &[module, functions] : tables.functions) {
         if (module != owner.module || owner.name != module->name) continue;
         for (const Function &function : functions)
-            add_line(&body, std::string(module->name) + '.' + function_text(function, module),
-                     function.comment);
+            add_line(&body, prefix_of(module) + function_text(function, module), function.comment);
     }
     return text + "\n```\n" + body + "```\n" + groups_text(tables, owner);
 }

@@ -67,6 +67,7 @@ void ActionClipSetName(ActionClip *clip, const char *name);
 int ActionClipAddMotion(ActionClip *clip);                // gives its index, or -1
 bool ActionClipRemoveMotion(ActionClip *clip, int index); // below 0 all
 bool ActionClipSetMotion(ActionClip *clip, const char *action, float speed);
+// An action that is blended begins anew after its last key.
 bool ActionClipSetMotion1d(ActionClip *clip, uint8_t index, float threshold, const char *action, float speed);
 bool ActionClipSetMotion2d(ActionClip *clip, uint8_t index, float x, float y, const char *action,
                            float speed);

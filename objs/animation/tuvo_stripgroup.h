@@ -11,7 +11,7 @@ enum Extrapolation : int32_t { kDoNothing, kHoldForward, kReplay, kPingPong };
 // What each kind has for all strips of a group. Uids name records of the scene, 0 for none.
 struct StripGroupDirector {
     uint32_t renderlayer = 0;
-    uint32_t main_camera = 0;   // outside of the cuts
+    uint32_t main_camera = 0;   // between the cuts; after the last one its own stays
     bool main_listener = false; // kept for scripts
     RefOf<Object> virtual_camera;
 };

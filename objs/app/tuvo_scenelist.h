@@ -15,6 +15,7 @@ bool AppLoadSceneAdditive(const char *name, Scene *target, bool asynchronous);
 Scene *AppGetScene(const char *name);
 Scene *AppGetSceneAt(uint8_t index);
 int AppGetSceneIndex(const char *name); // -1 when it isn't in the list
+// Scenes are drawn in this order.
 bool AppSetSceneIndex(const char *name, uint8_t index);
 
 bool AppUnloadScene(const char *name); // whether it was there; one that is still loading is called off

@@ -21,9 +21,9 @@ struct Socket {
 Socket SocketInit(bool tcp);
 void SocketFree(Socket *socket); // all but the record itself
 
-int SocketGenId(Socket *socket);
-int SocketBind(Socket *socket, uint16_t port);
-int SocketAccept(Socket *socket); // the new connection's handle
+int SocketGenId(Socket *socket);               // comes first: without a handle all else fails
+int SocketBind(Socket *socket, uint16_t port); // TCP listens from then on
+int SocketAccept(Socket *socket);              // the new connection's handle
 int SocketConnect(Socket *socket, const char *host, uint16_t port);
 int SocketRecv(Socket *socket);
 int SocketSend(Socket *socket, const void *bytes, size_t length);

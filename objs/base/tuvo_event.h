@@ -78,7 +78,7 @@ enum EventType : int32_t {
     kOnContact,
     // Object: at every update in which its ray meets something.
     kOnHit,
-    // Object: what its sensor finds has changed.
+    // Object: what its sensor finds has changed, unless nothing is left.
     kOnProximity,
     // Scene: an object joins it.
     kOnAdd,

@@ -11,13 +11,13 @@ inline constexpr int32_t kBuild = 383570; // of this release
 enum RunState : int32_t { kStop, kPlay, kPause, kStep };
 
 struct AppStats {
-    float fps = 0;          // refreshed once a second of delta time has gathered
-    float delta_time = 0;   // seconds, scaled
+    float fps = 0;          // frames in a second of the game's time, once that has passed
+    float delta_time = 0;   // seconds, scaled; after the game was stopped as long as that
     uint32_t frame = 0;     // ticks since the last reset
     float frame_time = 0;   // mean, refreshed with fps
     double app_time = 0;    // seconds of play; in a long game a float would lose short frames
     uint32_t last_sync = 0; // the millisecond clock at the latest tick, 0 before the first
-    float time_scale = 1;
+    float time_scale = 1;   // 0 holds all but the sounds; what OnStart sets is 1 again in the first frame
 };
 
 struct AppRun {

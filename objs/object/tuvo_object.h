@@ -44,8 +44,8 @@ enum class ObjectType : uint32_t {
 };
 
 enum ObjectFlag : uint32_t {
-    kObjectSticky = 0x1, // keeps its placement and bounds after the first update
-    kObjectVisible = 0x2,
+    kObjectSticky = 0x1,         // keeps its placement and bounds after the first update
+    kObjectVisible = 0x2,        // what hangs on it isn't hidden with it
     kObjectSelected = 0x4,       // for tools, and to say what a navigation is built from
     kObjectMirror = 0x8,         // to set on what a negative scale turns inside out
     kObjectQuaternion = 0x20000, // the rotation is a quaternion, not Euler angles in degrees
@@ -166,7 +166,7 @@ bool ObjectAttach(Object *object, Object *parent, Bone *bone = nullptr); // in o
 bool ObjectDetach(Object *object);
 bool ObjectDetectRootLoop(const Object *object, const Object *other); // is it the object or above it?
 
-bool ObjectMoveToScene(Object *object, Scene *scene); // only an object on its own
+bool ObjectMoveToScene(Object *object, Scene *scene); // only one without a parent and attachments
 
 PhysicObject *ObjectAddPhysics(Object *object); // the one that it has, or a new one
 // False when there is none, and while a contact of its is being reported.

@@ -24,7 +24,8 @@ struct EnergyField {
     Object *object = nullptr; // owner
     bool enabled = true;
     uint32_t inclusion_mask = 0; // kinds of objects that it acts on; fParticles for those of particle systems
-    float strength = 1, influence = 1;
+    float strength = 1;          // the force on a particle, on a body or on each corner of a cloth
+    float influence = 1;
     uint16_t tunnel_resolution = 20; // points that the way is made of
     // One of the first four kinds. Here sizes are whole, and what isn't a ball lies behind the origin, on -Z.
     ColliderData shape;
@@ -32,7 +33,7 @@ struct EnergyField {
     AssetUse<Track> distance_model_track;
     mat4 local_matrix = mat4_identity(); // within the object
     AssetUse<Track> tunnel_tracks[3];    // x, y and z
-    char filter[32] = "";                // names of objects or emitters, separated by '|'; empty for all
+    char filter[32] = ""; // parts of names, of objects or emitters, separated by '|'; empty for all
 };
 
 EnergyField *EnergyFieldNew(Object *object, int field_type);

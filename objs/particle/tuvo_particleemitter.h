@@ -22,7 +22,7 @@ struct ParticleEmitter : Named {
     Handler handler;
     int32_t state = 0;  // a RunState
     uint32_t stops = 0; // after each of them its particles start anew
-    uint8_t fps = 0;    // steps a second; 0 for one in every frame
+    uint8_t fps = 0;    // steps a second, each as long as a frame, so less happens; 0 for one in every frame
     uint32_t flags = 0;
     EmissionData emission;
     // Its own container, which says for all others how many slots there are and what particles look like.

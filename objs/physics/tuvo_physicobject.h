@@ -37,7 +37,7 @@ enum PhysicOwnerKind : uint8_t { kOwnerObject, kOwnerBone, kOwnerShard, kPhysicO
 extern const PhysicOwner physic_owners[kPhysicOwnerCount];
 
 enum PhysicObjectFlag : uint32_t {
-    kPhysicForceCompound = 1,    // contacts tell which collider was met, even if there is only one
+    kPhysicForceCompound = 1,    // contacts know which collider and material were met, also of a single one
     kPhysicMaterialCallback = 2, // contacts follow the colliders' materials and raise OnContact
 };
 
@@ -130,7 +130,8 @@ int32_t PhysicObjectGetActivationState(const PhysicObject *physicobject); // kDe
 vec3 PhysicObjectGetVelocity(const PhysicObject *physicobject); // of a soft body its nodes' mean
 
 void PhysicObjectApplySurface(PhysicObject *physicobject); // after a change of friction or restitution
-void PhysicObjectSetMaterialCallback(PhysicObject *physicobject, bool on); // contacts raise OnContact
+// Contacts raise OnContact, and physic materials count.
+void PhysicObjectSetMaterialCallback(PhysicObject *physicobject, bool on);
 // Two PhysicObjects, or one and whoever else has a mask and a filter.
 inline bool PhysicLayersMeet(int32_t mask0, int32_t filter0, int32_t mask1, int32_t filter1) {
     return mask0 & filter1 && mask1 & filter0;

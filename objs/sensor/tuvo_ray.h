@@ -17,7 +17,7 @@ struct SceneRayConfig {
     int32_t precision = kLow;
     bool cull_face = true;
     uint32_t inclusion_mask = fMeshes;
-    char filter[32] = ""; // names, separated by '|'; empty for all
+    char filter[32] = ""; // parts of names, separated by '|'; empty for all
 };
 
 struct WorldRayConfig {

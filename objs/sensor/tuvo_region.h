@@ -28,11 +28,11 @@ struct Region {
     // count from the surface inwards. The object's scale changes nothing.
     ColliderData shape;
     uint32_t inclusion_mask = 0;
-    char filter[32] = ""; // names, separated by '|'; empty for all
+    char filter[32] = ""; // parts of names, separated by '|'; empty for all
     uint8_t fps = 0;
     double sync_time = kNoTime; // of the App, when it looked last
     List<Actor, uint32_t> actors;
-    char actor_filter[32] = ""; // names of those whose presence keeps the scenes loaded; empty for all
+    char actor_filter[32] = ""; // parts of the names of those who keep the scenes loaded; empty for all
     ObjectType actor_type = ObjectType::kEmpty;
     List<SubScene> scene_streams;
     double retry_time = kNoTime; // of the App, when it asked last for scenes whose files are faulty

@@ -30,7 +30,7 @@ struct Sensor : Named {
     vec4 color; // for tools
     int32_t sorting_method = kRenderList;
     uint32_t inclusion_mask = 0;
-    char filter[32] = ""; // names, separated by '|'; empty for all
+    char filter[32] = ""; // parts of names, separated by '|'; empty for all
     std::vector<Volume> volumes;
     uint32_t list_hash = 0; // of what it found last, if anything
     uint32_t pass = 0;      // the latest update that asked it

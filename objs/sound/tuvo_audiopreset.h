@@ -65,7 +65,7 @@ void AudioPresetSetTransition(AudioPreset *preset, float transition);
 // An edge is the first for false, the second for true.
 bool AudioPresetClearSnapshot(AudioPreset *preset, bool edge);
 // Takes in the groups whose flags have 0x20, and sources: with 0x60 all parameters, with 0x20 their gain
-// only.
+// only, which doesn't fade from edge to edge.
 void AudioPresetSaveSnapshot(AudioPreset *preset, bool edge);
 void AudioPresetClearInterpolation(AudioPreset *preset);
 void AudioPresetRestoreSnapshot(AudioPreset *preset);
