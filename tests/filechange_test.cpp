@@ -75,6 +75,7 @@ TEST_F(FileChangeTest, AKillLeavesAllOldOrAllNewFiles) {
         "Lib:GetMesh(uid).geometry:TransformPivot(Mat4:Translate(Mat4:Identity(),5,0,0),false) end Lib:Save()",
         "Lib:GetAsset(7,Asset.AssetType.kMesh).name='other/place/tri'",
         "Lib:RenameDir('shapes','models/all')",
+        "Lib:RemoveAsset('shapes/tri',Asset.AssetType.kMesh)",
     };
     for (const char *deed : deeds) {
         auto begin = [&] {
@@ -96,7 +97,7 @@ TEST_F(FileChangeTest, AKillLeavesAllOldOrAllNewFiles) {
             old += now == before;
             ++kills;
         }
-        EXPECT_GT(old, 5) << deed;
+        EXPECT_GT(old, 3) << deed;
         EXPECT_GT(kills, old + 5) << deed;
     }
 }

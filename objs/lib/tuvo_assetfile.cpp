@@ -10,8 +10,6 @@
 #include "objs/lvm/tuvo_lvm.h"
 
 #include <algorithm>
-#include <cerrno>
-#include <cstdio>
 #include <cstring>
 #include <filesystem>
 #include <vector>
@@ -91,6 +89,14 @@ static bool shares_parts(const Asset &asset) {
            shares(IndexFind(uids, uint32_t(asset.file_uid)));
 }
 
+static void remove_files(FileChange *change, const Asset &asset) {
+    FileChangeRemove(change, AssetFileName(asset));
+    bool shared = shares_parts(asset);
+    for (const char *const *part = asset_kind(asset).parts; *part && !shared; ++part) {
+        FileChangeRemove(change, AssetPartFileName(asset, *part));
+    }
+}
+
 // The uid is what side files and users of the asset know it by, so saving gives it to the asset's files.
 static bool add_with_new_uid(AssetSaving *saving, Asset *asset) {
     Asset old = *asset;
@@ -103,11 +109,7 @@ static bool add_with_new_uid(AssetSaving *saving, Asset *asset) {
             asset->file_uid = uid;
     });
     if (!add_files(saving, asset, asset->object)) return false;
-    FileChangeRemove(&saving->change, AssetFileName(old));
-    bool shared = shares_parts(old);
-    for (const char *const *part = asset_kind(old).parts; *part && !shared; ++part) {
-        FileChangeRemove(&saving->change, AssetPartFileName(old, *part));
-    }
+    remove_files(&saving->change, old);
     return true;
 }
 
@@ -371,17 +373,14 @@ void AssetRename(Asset *asset, const char *text) {
     lib_rename_entry(asset, name);
 }
 
-// The text goes first: without it the side files are nothing, and none of them is missing to it.
 bool lib_remove_asset(Asset *asset) {
     if (asset->links || asset->flags & kAssetLoading || !lib_is_writable()) return false;
+    FileChange change;
     std::string file = AssetFileName(*asset);
-    if (remove(file.c_str()) != 0 && errno != ENOENT) {
+    remove_files(&change, *asset);
+    if (!FileChangeCommit(&change)) {
         report(file, "can't be removed: is the folder write-protected?");
         return false;
-    }
-    bool shared = shares_parts(*asset);
-    for (const char *const *part = asset_kind(*asset).parts; *part && !shared; ++part) {
-        remove(AssetPartFileName(*asset, *part).c_str());
     }
     lib_remove_entry(asset);
     AssetFree(asset);

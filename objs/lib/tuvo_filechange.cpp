@@ -153,7 +153,7 @@ void FileChangeMove(FileChange *change, const std::string &from, const std::stri
 }
 
 void FileChangeRemove(FileChange *change, const std::string &path) {
-    FileChangeMove(change, path, name_aside());
+    if (is_there(path)) FileChangeMove(change, path, name_aside());
 }
 
 void FileChangeForget(FileChange *change, size_t first) {
@@ -168,17 +168,20 @@ void FileChangeForget(FileChange *change, size_t first) {
     if (!first) change->size = 0;
 }
 
-// What the list names has to be on the disk before it.
+// What the list names has to be on the disk before it. A change that only removes files needs no such care,
+// which would take longer than all the rest.
 static bool write_list(const std::vector<FileStep> &steps) {
     std::vector<std::string> written;
+    bool only_removes = true;
     for (const FileStep &step : steps) {
         if (is_aside(step.from)) written.push_back(step.from);
+        only_removes &= is_aside(step.to);
     }
     std::string text = list_text(steps);
     mkdir(kFolder.c_str(), 0777);
     return platform_flush(written) &&
            UtilsWriteSuccessor(kList.c_str(), kList.c_str(), text.data(), text.size()) &&
-           platform_flush({kList, kFolder});
+           (only_removes || platform_flush({kList, kFolder}));
 }
 
 bool FileChangeCommit(FileChange *change) {

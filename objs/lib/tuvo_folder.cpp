@@ -23,6 +23,7 @@ template <class Visit> static void each_asset_in(const std::string &folder, Visi
 bool LibRemoveDir(const char *text) {
     std::string folder = folder_from(text);
     if (lib->root.empty() || PackageIsOpen(lib->package) || !UtilsIsDir(folder.c_str())) return false;
+    FileChange whole; // the assets' own begin and end faster within one
     bool removed = true;
     each_asset_in(folder, [&](Asset *asset) { removed = removed && lib_remove_asset(asset); });
     if (!removed) return false;
