@@ -76,8 +76,8 @@ local deeds = {
             rock:Update(false, true)
             group:AddObject(rock)
         end
-        group.grid:Build(0, 4)
-        Lib:Save() -- an object that gets no file stays in its scene, so fewer files don't mean less
+        group.grid:Build(0, group.grid.cell_size) -- which takes in what has got no file yet
+        Lib:Save() -- an object that gets none at all stays in its scene, so fewer files don't mean less
     end,
     copy = function()
         local assets = {}
