@@ -44,19 +44,6 @@ static void update_activity(Strip *strip) {
                   blend.share * activity.influence, action->armature);
 }
 
-static void play_activity(Strip *strip) {
-    StripGetData<StripActivity>(strip)->shown = strip->data.group->playback_time;
-    update_activity(strip);
-}
-
-// What it moved arrives, though no frame fell on its end.
-static void finish_activity(Strip *strip) {
-    const StripGroup &group = *strip->data.group;
-    std::optional<float> shown = std::exchange(StripGetData<StripActivity>(strip)->shown, std::nullopt);
-    bool is_last = group.extrapolation == kDoNothing && strip == StripGroupGetLatest(group);
-    if (is_last && shown && *shown < group.playback_time) update_activity(strip);
-}
-
 // Where the command stands, for its errors: "level@sequence.folder.group.strip".
 static std::string get_command_name(const Strip &strip) {
     const StripGroup &group = *strip.data.group;
@@ -111,102 +98,77 @@ static void update_trigger(Strip *strip) {
     if (trigger->flags & kTriggerContinuous && StripHoldsTime(*strip, time)) run_trigger(strip);
 }
 
-// Others run once when the time passes their start, and again after it went back.
+// Others run once when the time passes their start, and again after it went back. The group's own time
+// doesn't go past its end, where the last ones may stand.
 static void pass_trigger(Strip *strip) {
     auto *trigger = StripGetData<StripTrigger>(strip);
-    float time = strip->data.group->playback_time;
     if (trigger->flags & kTriggerContinuous) return;
+    const StripGroup &group = *strip->data.group;
+    const Sequence &sequence = *group.folder->sequence;
+    float time = group.playback_time;
+    if (time == StripGroupGetEnd(group)) time = float(sequence.playback_time * sequence.speed);
     if (strip->start_time > time && trigger->flags & kTriggerFired)
         trigger->flags &= ~(kTriggerFired | kTriggerFailed);
     if (time > strip->start_time && !(trigger->flags & kTriggerFired)) run_trigger(strip);
 }
 
-// Those that the last frame went past, however long it took. The group's own time stands at its end.
-static void make_up_for_trigger(Strip *strip) {
-    const Sequence &sequence = *strip->data.group->folder->sequence;
-    bool is_past = sequence.playback_time * sequence.speed > strip->start_time;
-    bool is_done = StripGetData<StripTrigger>(strip)->flags & (kTriggerContinuous | kTriggerFired);
-    if (is_past && !is_done) run_trigger(strip);
-}
-
 // The text object keeps what it was given last.
-static void type(Strip *strip, float way) {
-    uint32_t uid = StripGetData<StripGroupConversation>(strip->data.group)->text;
-    Scene *scene = uid ? StripGroupGetScene(strip->data.group) : nullptr;
+static void update_conversation(Strip *strip) {
+    StripGroup *group = strip->data.group;
+    if (!StripHoldsTime(*strip, group->playback_time)) return;
+    uint32_t uid = StripGetData<StripGroupConversation>(group)->text;
+    Scene *scene = uid ? StripGroupGetScene(group) : nullptr;
     Text *text = scene ? ObjectGetData<Text>(SceneFindObject(*scene, uid)) : nullptr;
     if (!text) return;
     ProfilerZone zone("strip_conversation_upate");
-    auto *conversation = StripGetData<StripConversation>(strip);
-    conversation->is_typing = conversation->interpolate && way <= 0.99f;
-    std::string shown = conversation->string.value_or("");
-    if (conversation->is_typing) shown.resize(size_t(float(shown.size()) * way));
+    const auto &conversation = *StripGetData<StripConversation>(strip);
+    std::string shown = conversation.string.value_or("");
+    float way = (group->playback_time - strip->start_time) / (strip->end_time - strip->start_time);
+    if (conversation.interpolate && way <= 0.99f) shown.resize(size_t(float(shown.size()) * way));
     if (text->string.value_or("") != shown) TextSetString(text, shown.c_str());
 }
 
-static void update_conversation(Strip *strip) {
-    float time = strip->data.group->playback_time;
-    if (!StripHoldsTime(*strip, time)) return;
-    type(strip, (time - strip->start_time) / (strip->end_time - strip->start_time));
-}
-
-// The last letters come though no frame fell on the strip's end.
-static void finish_conversation(Strip *strip) {
-    bool is_over = strip->data.group->playback_time >= strip->end_time;
-    if (is_over && StripGetData<StripConversation>(strip)->is_typing) type(strip, 1);
-}
-
-static void show_subsequence(Strip *strip, float time) {
+static void update_subsequence(Strip *strip) {
     Sequence *sequence = StripGetSequence(strip);
     if (!sequence) return;
     ProfilerZone zone("strip_subsequence_update");
-    float speed = StripGetData<StripSubSequence>(strip)->speed;
-    SequenceUpdateAt(sequence, (time - strip->start_time) * speed,
-                     SequenceGetRate(*strip->data.group->folder->sequence) * speed);
+    const StripGroup &group = *strip->data.group;
+    auto *subsequence = StripGetData<StripSubSequence>(strip);
+    subsequence->is_shown = true;
+    float speed = subsequence->speed;
+    SequenceUpdateAt(sequence, (group.playback_time - strip->start_time) * speed,
+                     SequenceGetRate(*group.folder->sequence) * speed);
 }
 
-static void update_subsequence(Strip *strip) {
-    float time = strip->data.group->playback_time;
-    StripGetData<StripSubSequence>(strip)->shown = time;
-    show_subsequence(strip, time);
-}
-
-// To its end, though no frame fell on that. What it has begun goes silent.
-static void leave_subsequence(Strip *strip) {
-    std::optional<float> shown = std::exchange(StripGetData<StripSubSequence>(strip)->shown, std::nullopt);
-    if (!shown) return;
-    RefOf<Strip> self = strip;
-    bool is_past = strip->data.group->playback_time >= strip->end_time;
-    if (is_past && *shown < strip->end_time) show_subsequence(strip, strip->end_time);
-    Sequence *sequence = self ? StripGetSequence(strip) : nullptr;
-    if (sequence && sequence->state != kPlay) SequenceHush(sequence); // others play by themselves
+// What it has begun goes silent, unless it plays by itself.
+static void hush_subsequence(Strip *strip) {
+    if (!std::exchange(StripGetData<StripSubSequence>(strip)->is_shown, false)) return;
+    Sequence *sequence = StripGetSequence(strip);
+    if (sequence && sequence->state != kPlay) SequenceHush(sequence);
 }
 
 static void pass_subsequence(Strip *strip) {
-    if (strip != StripGroupGetLatest(*strip->data.group)) leave_subsequence(strip);
+    if (strip != StripGroupGetLatest(*strip->data.group)) hush_subsequence(strip);
 }
 
 constinit const StripKind kStripKinds[] = {
-    {.name = "director", .blends = true, .update = strip_director_update},
+    {.name = "director", .blends = true, .arrives = true, .update = strip_director_update},
     {
         .name = "audio",
         .blends = true,
         .update = strip_audio_update,
         .pass = strip_audio_pass,
-        .mute = strip_audio_mute,
+        .hush = strip_audio_hush,
     },
-    {.name = "activity", .blends = true, .update = play_activity, .over = finish_activity},
-    {.name = "trigger", .update = update_trigger, .pass = pass_trigger, .over = make_up_for_trigger},
-    {
-        .name = "conversation",
-        .update = update_conversation,
-        .pass = finish_conversation,
-        .over = finish_conversation,
-    },
+    {.name = "activity", .blends = true, .arrives = true, .update = update_activity},
+    {.name = "trigger", .update = update_trigger, .pass = pass_trigger},
+    {.name = "conversation", .arrives = true, .update = update_conversation},
     {
         .name = "subsequence",
+        .arrives = true,
         .update = update_subsequence,
         .pass = pass_subsequence,
-        .over = leave_subsequence,
+        .hush = hush_subsequence,
     },
     {.name = "creator", .update = strip_creator_update, .pass = strip_creator_pass},
 };
