@@ -222,6 +222,13 @@ TEST_F(SequenceTest, ASceneDirectsBeforeItsObjects) {
         film(box, 5, 1) film(scn, 0, 2))");
     play({11, 12});
     EXPECT_EQ(run("result=at(box)"), "1 0 0");
+
+    run("box.animation:RemoveSequence(nil) scn.animation:RemoveSequence(nil) guest=scn:AddEmpty('guest@9') "
+        "Lib:AddAsset('next@8',Asset.AssetType.kScene) next=Scene.New('next') guest:MoveToScene(next) "
+        "film(guest,9,4) film(next,0,3)");
+    ListAdd(&scenes, global<Scene>("next"));
+    play({13, 14});
+    EXPECT_EQ(run("result=at(box)"), "4 0 0") << "it was there before its scene";
 }
 
 TEST_F(SequenceTest, AFailedCommandRests) {
