@@ -294,6 +294,19 @@ TEST_F(SoundTest, AnotherDeviceGoesOnWithWhatPlays) {
     EXPECT_NEAR(std::stof(get("a:GetPlaybackTime()")), 0.1f, 0.01f);
 }
 
+TEST_F(SoundTest, ADeviceMixesAtAnyFrequency) {
+    run("a = sound('a', Ambient, 0, 0) a.auto_loop = true a:Play()");
+    for (const char *frequency : {"0", "2^31 - 1", "2^31", "2^32 - 1"}) {
+        testing::internal::CaptureStderr();
+        run(std::string("App.soundconfig.frequency = ") + frequency + " App:UpdateSoundConfig()");
+        EXPECT_THAT(
+            testing::internal::GetCapturedStderr(),
+            testing::HasSubstr("Sounds are mixed at 8000 to 192000 Hz: App.soundconfig.frequency is "));
+        EXPECT_FALSE(is_silence(hear())) << frequency;
+        EXPECT_EQ(get("App:UpdateSoundConfig()"), "false") << "it is told once";
+    }
+}
+
 TEST_F(SoundTest, ReverbTakesAnySpeedOfSound) {
     run(R"(
         hall = AudioEffect.New(nil, AudioEffect.EffectType.kReverb)
