@@ -207,6 +207,23 @@ TEST_F(SequenceTest, RunsActuatorsInEachCycle) {
     }
 }
 
+// Such as steps of a walk that is repeated.
+TEST_F(SequenceTest, RunsActuatorsAtTheEndsOfEachPass) {
+    const std::tuple<const char *, const char *, const char *> cases[] = {
+        {"2", "4", "0   40  40 "}, {"1", "40", "0   40  40 "}, {"3", "4", "0   4  0 "}};
+    run("act=action(box,'walk@70') cha=channel(act,'this.location.x',0,0,4,4) "
+        "cha:AddActuator(0,true,true) cha:AddActuator(4,true,true) act:Stop()");
+    listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
+    codes["Actuator"] = [&] { run("hit(" + std::to_string(app_event.actuator_index * 4) + ")"); };
+    for (auto [extrapolation, length, steps] : cases) {
+        run(std::string("sqe:Stop() sqe:GetStripFolderAt(0):RemoveStripGroup(nil) g=group('activity',") +
+            extrapolation + ") g.data.activity.object=5 a=strip(g,0," + length +
+            ").data.activity a.action,a.end_time,a.actuators=70,4,true");
+        start();
+        EXPECT_EQ(hits({0.5f, 1, 3.5f, 4.5f, 7.5f, 8.5f}), steps) << extrapolation;
+    }
+}
+
 // What belongs to an object has the last word, also when the scene's film came later.
 TEST_F(SequenceTest, ASceneDirectsBeforeItsObjects) {
     run(R"(

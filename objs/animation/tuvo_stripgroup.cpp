@@ -66,6 +66,7 @@ void StripGroupLeap(StripGroup *group, bool to_start) {
     for (Strip *strip : group->strips) {
         auto *trigger = StripGetData<StripTrigger>(strip);
         if (to_start && trigger && strip->start_time > 0) trigger->flags &= ~(kTriggerFired | kTriggerFailed);
+        if (auto *activity = StripGetData<StripActivity>(strip)) activity->pass = -1;
         Sequence *inner = StripGetSequence(strip);
         if (inner && inner->state != kPlay) SequenceLeap(inner, to_start); // others play by themselves
     }
@@ -101,8 +102,7 @@ static void arrive(StripGroup *group, float from, float to, const Moment &moment
 
 static void go_on(StripGroup *group, float time, const Moment &moment) {
     const StripKind &kind = kStripKinds[group->data.type];
-    std::optional<float> from = std::exchange(group->played, time);
-    if (kind.arrives && from) arrive(group, *from, time, moment);
+    if (kind.arrives && group->played) arrive(group, *group->played, time, moment);
     if (!moment.lasts()) return;
     group->playback_time = time;
     if (kind.pass) each_strip(group, moment, kind.pass);
@@ -115,11 +115,18 @@ static bool runs_back(const StripGroup &group, float cycle) {
 // Each one plays to its end, and the next from its start, whatever frames there are.
 static void begin_cycle(StripGroup *group, float cycle, float end, const Moment &moment) {
     if (cycle == group->cycle) return;
-    bool goes_on = group->played && cycle > group->cycle;
-    if (goes_on) go_on(group, runs_back(*group, group->cycle) ? 0 : end, moment);
-    if (!moment.lasts()) return;
-    group->played = goes_on ? std::optional(end) : std::nullopt;
-    if (goes_on && !runs_back(*group, cycle)) StripGroupLeap(group, true);
+    if (!group->played || cycle < group->cycle) {
+        group->played.reset();
+    } else {
+        // To and fro, the next one begins where the one before it ended.
+        for (float ended : {group->cycle, cycle - 1}) {
+            float edge = runs_back(*group, ended) ? 0 : end;
+            go_on(group, edge, moment);
+            if (!moment.lasts()) return;
+            group->played = edge;
+        }
+        if (group->extrapolation == kReplay) StripGroupLeap(group, true);
+    }
     group->cycle = cycle;
 }
 
@@ -182,8 +189,12 @@ void StripGroupUpdate(StripGroup *group) {
     time = find_time(group, time, moment);
     if (moment.lasts()) go_on(group, time, moment);
     if (!moment.lasts()) return;
-    if (is_over) return StripGroupHush(group);
-    if (Strip *strip = StripGroupGetLatest(*group)) StripUpdate(strip);
+    if (is_over) {
+        StripGroupHush(group);
+    } else if (Strip *strip = StripGroupGetLatest(*group)) {
+        StripUpdate(strip);
+    }
+    if (moment.lasts()) group->played = time;
 }
 
 // The text

@@ -13,35 +13,47 @@
 #include <cmath>
 
 // A part of the action's time is repeated, or stretched over the strip.
-static float get_action_time(const Strip &strip, const StripActivity &activity) {
+struct ActivityPlace {
+    float pass; // how many have ended
+    float time; // the action's
+};
+static ActivityPlace find_place(const Strip &strip, const StripActivity &activity) {
     const StripGroup &group = *strip.data.group;
     float time = group.playback_time;
-    if (group.extrapolation == kHoldForward && time > strip.end_time) return time;
+    if (group.extrapolation == kHoldForward && time > strip.end_time) return {activity.pass, time};
     float range = activity.end_time - activity.start_time;
-    float pass = activity.scale != 0 ? range * activity.scale : strip.end_time - strip.start_time;
-    if (pass == 0) return activity.start_time;
-    float passes = (time - strip.start_time) / pass;
-    float whole = std::trunc(passes);
+    float length = activity.scale != 0 ? range * activity.scale : strip.end_time - strip.start_time;
+    if (length == 0) return {0, activity.start_time};
+    float passes = (time - strip.start_time) / length;
+    float whole = activity.scale != 0 ? std::trunc(passes) : 0;
     // No other pass begins at the strip's end. Rounding may put it on either side.
     if (time == strip.end_time && whole > 0) whole = std::ceil(passes - 1e-4f) - 1;
-    if (activity.scale != 0) passes -= whole;
-    return activity.start_time + passes * range;
+    return {whole, activity.start_time + (passes - whole) * range};
 }
 
-// While it blends in, what it covers is applied first.
+// While it blends in, what it covers is applied first. Actuators run in each pass, also those at its ends.
 static void update_activity(Strip *strip) {
     const StripGroup &group = *strip->data.group;
     RefOf<Strip> self = strip;
     StripBlend blend = StripGetBlend(*strip, group.playback_time);
     int left = blend.side == StripBlend::kIn ? StripOverlapLeft(strip) : -1;
     if (left >= 0) update_activity(group.strips[size_t(left)]);
-    Action *action = self ? StripGetAction(strip) : nullptr;
+    RefOf<Action> action = self ? StripGetAction(strip) : nullptr;
     if (!action) return;
-    const auto &activity = *StripGetData<StripActivity>(strip);
-    int32_t mode = StripGetData<StripGroupActivity>(&group)->blend_mode;
-    float loop = group.extrapolation == kPingPong ? group.cycle : 0; // others never run backwards
-    ActionUpdateC(action, get_action_time(*strip, activity), loop, activity.actuators, BlendMode(mode),
-                  blend.share * activity.influence, action->armature);
+    auto *activity = StripGetData<StripActivity>(strip);
+    auto show = [&, weight = blend.share * activity->influence](float time) {
+        int32_t mode = StripGetData<StripGroupActivity>(&group)->blend_mode;
+        float loop = group.extrapolation == kPingPong ? group.cycle : 0; // others never run backwards
+        ActionUpdateC(action, time, loop, activity->actuators, BlendMode(mode), weight, action->armature);
+    };
+    ActivityPlace place = find_place(*strip, *activity);
+    float before = std::exchange(activity->pass, place.pass);
+    if (activity->actuators && place.pass > before) {
+        if (before >= 0 && group.played) show(activity->end_time);
+        if (!self || !action) return;
+        ActionArmActuators(action, group.played ? activity->start_time : place.time, action->armature);
+    }
+    show(place.time);
 }
 
 // Where the command stands, for its errors: "level@sequence.folder.group.strip".
