@@ -289,6 +289,22 @@ TEST_F(SequenceTest, ScriptsMayRemoveWhatRunsThem) {
         EXPECT_EQ(hits({2.5f, 3.5f}), "0!  ") << code;
         run("scn.animation:RemoveSequence(nil)");
     }
+    // At the end of a pass, and of all.
+    for (const char *code : {"g:RemoveStrip(nil)", "sqe:GetStripFolderAt(0):RemoveStripGroup(g)",
+                             "scn.animation:RemoveSequence(sqe)", "box.animation:RemoveAction(act)"}) {
+        for (const char *length : {"4", "40"}) {
+            run("box.animation:RemoveAction(nil) act=action(box,'walk@70') act:Stop() "
+                "cha=channel(act,'this.location.x',0,0,4,4) cha:AddActuator(4,true,true) sqe=sequence(scn) "
+                "g=group('activity',2) g.data.activity.object=5");
+            run(std::string("a=strip(g,0,") + length +
+                ").data.activity a.action,a.end_time,a.actuators=70,4,true");
+            listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
+            codes["Actuator"] = [&] { run(std::string("hit('!') ") + code); };
+            start();
+            EXPECT_EQ(hits({2.5f, 4.5f, 9}), " !  ") << code;
+            run("scn.animation:RemoveSequence(nil)");
+        }
+    }
 }
 
 TEST_F(SequenceTest, PlaysActions) {
