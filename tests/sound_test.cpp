@@ -49,6 +49,10 @@ TEST_F(SoundTest, ComesFromWhereItWasPutThoughHidden) {
     EXPECT_GT(right.right, right.left * 1.3f);
     Heard passed = hear_after("ears.visible = false ears.location = Vec3:Set(4,0,0)", 0.2f);
     EXPECT_GT(passed.left, passed.right * 1.3f) << "hidden ears move, too";
+    run("car = scn:AddEmpty('car') car.visible = true ears.location = Vec3:Set(0,0,0) ears:Attach(car,nil)");
+    hear();
+    passed = hear_after("car.location = Vec3:Set(4,0,0)", 0.2f);
+    EXPECT_GT(passed.left, passed.right * 1.3f) << "and ride";
 }
 
 TEST_F(SoundTest, IsSilentWithoutAListener) {
