@@ -470,6 +470,20 @@ TEST_F(SoftBodyTest, ClothsInOnePlaneFallAlike) {
     for (SoftBody *cloth : cloths) EXPECT_LT(VecDistance(*SoftBodyGetVelocity(cloth, -1), alone), 0.01f);
 }
 
+// They are pinned once there are clusters, which weigh otherwise then.
+TEST_F(SoftBodyTest, StiffPiecesHangFromTheirPins) {
+    SoftBody *sign = add_cloth("sign", {0, 0, 50});
+    sign->rigid_collision_type = kRigidSoftClusters;
+    sign->clusters_generation = 4;
+    sign->clusters.matching = 0.5f;
+    build(sign);
+    done("local pin = sbd:AddPinConstraint('corner').data.pinconstraint"
+         " pin.pivotA = Vec3:Set(-1, -1, 0) pin.softconstraint:Build()");
+    steps(4);
+    EXPECT_EQ(near(sign, {-1, -1, 50}), (vec3{-1, -1, 50}));
+    EXPECT_LT(lowest(sign), 48);
+}
+
 // What lies in one plane can be turned as well.
 TEST_F(SoftBodyTest, CardsTumbleAndStayWhole) {
     SoftBody *card = add_cloth("card", {0, 0, 100});
