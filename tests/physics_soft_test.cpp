@@ -568,6 +568,16 @@ TEST_F(SoftBodyTest, JointsPullTogetherAndLetRest) {
     EXPECT_NEAR(box->model_matrix.r3.z, 3.5f, 0.1f);
     EXPECT_NEAR(lowest(cloth), 3.5f, 0.1f);
     EXPECT_LT(VecMagnitude(*RigidBodyGetLinearVelocity(box->physicobject->rigidbody)), 0.01f);
+
+    WorldRemovePhysicObject(app_world, box->physicobject);
+    JointConstraintSetPivotB(joint, {0, 0, 1});
+    JointConstraintSetPhysicobjectB(joint, nullptr);
+    auto *axis = static_cast<JointConstraint *>(SoftBodyAddConstraint(cloth, "", kAngularJoint));
+    JointConstraintSetPivotA(axis, {0, 0, 1});
+    SoftConstraintBuild(axis);
+    steps(1);
+    EXPECT_NEAR(near(cloth, {1, 1, 3.5f}).z, 3.5f, 0.1f);
+    EXPECT_NEAR(lowest(cloth), 3.5f, 0.1f);
 }
 
 TEST_F(SoftBodyTest, SavedTextMakesItAgain) {
