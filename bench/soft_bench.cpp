@@ -1,10 +1,9 @@
-// Building a soft body of 20,000 points beside one of 5,000, with the links that keep it from folding: a
-// ratio of 4 would be as long for every point.
 #include "bench/turns.h"
 #include "objs/base/tuvo_log.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/mesh/tuvo_dynamicmesh.h"
 #include "objs/physics/tuvo_softbody.h"
+#include "objs/physics/tuvo_softcluster.h"
 #include "wrap/tuvo_modules.h"
 
 // A square with so many points a side.
@@ -44,11 +43,16 @@ struct Cloth {
     SoftBody *softbody;
 };
 
+static void start() {
+    if (lvm) return;
+    LogInit();
+    LvmInit(ScriptModules());
+}
+
+// Building a soft body of 20,000 points beside one of 5,000, with the links that keep it from folding: a
+// ratio of 4 would be as long for every point.
 static void BM_BuildSoftBody(benchmark::State &state) {
-    if (!lvm) {
-        LogInit();
-        LvmInit(ScriptModules());
-    }
+    start();
     static constexpr uint32_t kLarge = 141, kSmall = 71;
     auto *large = new Cloth(kLarge, int32_t(state.range(0)), int32_t(state.range(1)));
     auto *small = new Cloth(kSmall, int32_t(state.range(0)), int32_t(state.range(1)));
@@ -62,3 +66,27 @@ BENCHMARK(BM_BuildSoftBody)
     ->Args({kRigidSoftClusters, kOptimized})
     ->UseManualTime()
     ->Unit(benchmark::kMillisecond);
+
+// Moving one on beside Bullet's own way, which can't turn what is flat.
+static void BM_PredictSoftBody(benchmark::State &state) {
+    start();
+    static constexpr float kStep = 1.0f / 60;
+    SoftShape *shapes[2];
+    for (SoftShape *&shape : shapes) {
+        auto *cloth = new Cloth(71, int32_t(state.range(0)), kDoNotUse);
+        cloth->softbody->pose_frame = state.range(1);
+        cloth->softbody->volume_pose_matching = 1e-9f;
+        cloth->build();
+        shape = SoftBodyGetShape(cloth->softbody);
+        SoftShapeRefresh(shape);
+    }
+    Turns(
+        state, [&] { SoftShapePredict(shapes[0], kStep); }, [&] { shapes[1]->predictMotion(kStep); });
+}
+BENCHMARK(BM_PredictSoftBody)
+    ->ArgNames({"collision", "pose"})
+    ->Args({kRigidSoftSDF, false})
+    ->Args({kRigidSoftSDF, true})
+    ->Args({kRigidSoftClusters, false})
+    ->UseManualTime()
+    ->Unit(benchmark::kMicrosecond);

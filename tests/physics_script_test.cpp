@@ -72,6 +72,7 @@ TEST_F(PhysicsTest, AMakerGivesAnObjectItsBody) {
         {"rbd:Activate(0) return rbd.kinematic", "false"},
         {"rbd.kinematic = true return pob:IsKinematic() and rbd.mass", "1"},
         {"obj:RemovePhysics() and obj.physicobject", "nil"},
+        {"return (pcall(function() return way.x end))", "false"},
     });
 }
 

@@ -7,6 +7,8 @@
 #include "tests/scene_fixture.h"
 #include "tests/written.h"
 
+#include <ctime>
+
 // A cloth of 9 x 9 points lies flat around its object's place, two wide. Each of its triangles has vertices
 // of its own; so the mesh has seams everywhere. Scripts know the last one's soft body as "sbd".
 struct SoftBodyTest : PhysicsTest {
@@ -173,6 +175,58 @@ TEST_F(SoftBodyTest, TellsWhatItTouchesAndSticksToIt) {
     EXPECT_GT(made, 1);
     EXPECT_EQ(cloth->constraints.count, made);
     EXPECT_EQ(WorldGenerateConstraintsFromContacts(app_world, object, nullptr, false, 0, 1, true), 0);
+}
+
+// A square of triangles, which tilts about the x axis.
+static void become_ground(Object *object, Mesh *mesh, float angle) {
+    PhysicObject *body = object->physicobject;
+    PhysicObjectRemoveCollider(body, nullptr, false);
+    *ColliderGetMesh(PhysicObjectAddCollider(body, "mesh", kTriangleMesh)) = mesh;
+    ObjectSetBasis(object, mat4_rotate(object->transform.basis_matrix, angle, 1, 0, 0));
+    PhysicObjectBuild(body);
+}
+
+TEST_F(SoftBodyTest, ClothLiesOnMeshesThatStandStillOrMove) {
+    for (float mass : {0.0f, 1000.0f}) {
+        Object *ground = add_box("ground", {mass, 0, 0}, {1, 1, 1}, mass);
+        become_ground(ground, make_mesh(), 0);
+        if (mass) RigidBodySetGravity(ground->physicobject->rigidbody, {0, 1e-6f, 0});
+        SoftBody *cloth = add_cloth("cloth", {mass, 0, 0.3f});
+        build(cloth);
+        steps(1);
+        EXPECT_NEAR(near(cloth, {mass, 0, 0}).z, 0.1f, 0.1f) << mass;
+    }
+}
+
+// However much is known of what others lie on. What counts is the processor's time, which others don't add
+// to.
+TEST_F(SoftBodyTest, PartsFromManyMeshesAtOnce) {
+    Mesh *mesh = make_mesh();
+    for (int i = 0; i < 300; ++i) {
+        Object *rock = add_box("rock", {0, 0, 0}, {1, 1, 1}, 0);
+        rock->physicobject->collisionlayer_mask = 2;
+        become_ground(rock, mesh, 45);
+    }
+    SoftBody *flag = add_cloth("flag", {0, 1.2f, -0.7f}); // below the slope
+    flag->physicobject->collisionlayer_filter = 3;
+    build(flag);
+    auto part = [&] {
+        std::clock_t least = CLOCKS_PER_SEC;
+        for (int i = 0; i < 5; ++i) {
+            WorldAddPhysicObject(app_world, flag->physicobject);
+            step(1 / 60.0f);
+            std::clock_t start = std::clock();
+            WorldRemovePhysicObject(app_world, flag->physicobject);
+            least = std::min(least, std::clock() - start);
+        }
+        return least;
+    };
+    std::clock_t alone = part();
+    for (int i = 0; i < 20; ++i)
+        become_ground(add_box("ground", {9, 0, float(i) * 0.01f}, {1, 1, 1}, 0), mesh, 0);
+    build(add_cloth("cloth", {9, 0, 0.3f}));
+    steps(0.5f);
+    EXPECT_LT(part(), alone * 3);
 }
 
 // By nodes and faces, then by clusters; and what is gone leaves nothing behind.
@@ -416,6 +470,20 @@ TEST_F(SoftBodyTest, ClothsInOnePlaneFallAlike) {
     for (SoftBody *cloth : cloths) EXPECT_LT(VecDistance(*SoftBodyGetVelocity(cloth, -1), alone), 0.01f);
 }
 
+// They are pinned once there are clusters, which weigh otherwise then.
+TEST_F(SoftBodyTest, StiffPiecesHangFromTheirPins) {
+    SoftBody *sign = add_cloth("sign", {0, 0, 50});
+    sign->rigid_collision_type = kRigidSoftClusters;
+    sign->clusters_generation = 4;
+    sign->clusters.matching = 0.5f;
+    build(sign);
+    done("local pin = sbd:AddPinConstraint('corner').data.pinconstraint"
+         " pin.pivotA = Vec3:Set(-1, -1, 0) pin.softconstraint:Build()");
+    steps(4);
+    EXPECT_EQ(near(sign, {-1, -1, 50}), (vec3{-1, -1, 50}));
+    EXPECT_LT(lowest(sign), 48);
+}
+
 // What lies in one plane can be turned as well.
 TEST_F(SoftBodyTest, CardsTumbleAndStayWhole) {
     SoftBody *card = add_cloth("card", {0, 0, 100});
@@ -500,6 +568,16 @@ TEST_F(SoftBodyTest, JointsPullTogetherAndLetRest) {
     EXPECT_NEAR(box->model_matrix.r3.z, 3.5f, 0.1f);
     EXPECT_NEAR(lowest(cloth), 3.5f, 0.1f);
     EXPECT_LT(VecMagnitude(*RigidBodyGetLinearVelocity(box->physicobject->rigidbody)), 0.01f);
+
+    WorldRemovePhysicObject(app_world, box->physicobject);
+    JointConstraintSetPivotB(joint, {0, 0, 1});
+    JointConstraintSetPhysicobjectB(joint, nullptr);
+    auto *axis = static_cast<JointConstraint *>(SoftBodyAddConstraint(cloth, "", kAngularJoint));
+    JointConstraintSetPivotA(axis, {0, 0, 1});
+    SoftConstraintBuild(axis);
+    steps(1);
+    EXPECT_NEAR(near(cloth, {1, 1, 3.5f}).z, 3.5f, 0.1f);
+    EXPECT_NEAR(lowest(cloth), 3.5f, 0.1f);
 }
 
 TEST_F(SoftBodyTest, SavedTextMakesItAgain) {

@@ -14,22 +14,23 @@ template <auto Field> static ScriptMember setting(const char *name, const char *
     return live(name, view_name, Field, +set);
 }
 
-// A vector of the body's motion, which lies in Bullet's body. What scripts write into one number of it stays
-// there, so forces add up as they do for a whole vector.
+// A vector of the body's motion. Like every live member it knows how far into its record it lies; here that
+// is Bullet's body. What scripts write into one number of it stays there, so forces add up as they do for a
+// whole vector.
 template <auto Find, auto Set> static ScriptMember motion(const char *name, const char *view_name) {
-    ScriptMember row = live(name, view_name, ScriptPath<vec3>{0}, Set);
+    ScriptMember row = live(name, view_name, ScriptPath<vec3>{rigidbody_offset(Find)}, Set);
     row.read = [](const ScriptAccessCall &call) {
         vec3 *vector = Find(static_cast<RigidBody *>(call.record));
         if (!vector) return lua_pushnil(call.L);
         script_push_part(call, vector);
     };
-    row.rewrite = [](const ScriptMember &, void *value) {
-        auto *vector = static_cast<vec3 *>(value);
-        vec3 written = *vector;
-        RigidBody *rigidbody = RigidBodyWith(vector, Find);
+    row.rewrite = [](const ScriptMember &row, void *value) {
+        void *body = static_cast<char *>(value) - row.offset;
+        RigidBody *rigidbody = rigidbody_of(static_cast<btRigidBody *>(body));
+        vec3 written = *static_cast<vec3 *>(value);
         if (Find == RigidBodyGetForce || Find == RigidBodyGetTorque)
             physicobject_renew_forces(rigidbody->physicobject);
-        *vector = written;
+        *Find(rigidbody) = written;
         Set(rigidbody, written);
     };
     return row;

@@ -5,6 +5,7 @@
 #include "objs/math/tuvo_scalar.h"
 #include "objs/physics/tuvo_rigidconstraint.h"
 #include "objs/physics/tuvo_softconstraint.h"
+#include "objs/physics/tuvo_softmesh.h"
 #include "objs/physics/tuvo_softshape.h"
 #include "objs/physics/tuvo_world.h"
 
@@ -14,14 +15,16 @@ static btDefaultCollisionConstructionInfo pool_sizes() {
     btDefaultCollisionConstructionInfo info;
     info.m_defaultMaxPersistentManifoldPoolSize = 32768;
     info.m_defaultMaxCollisionAlgorithmPoolSize = 128;
+    info.m_customCollisionAlgorithmMaxElementSize = kSoftMeshSize;
     return info;
 }
 
 BulletWorld::BulletWorld()
-    : configuration(pool_sizes()), dispatcher(&configuration), broadphase(&pairs),
+    : configuration(pool_sizes()), dispatcher(&configuration),
       dynamics(&dispatcher, &broadphase, &solver, &configuration, &softbody_solver) {
     configuration.setConvexConvexMultipointIterations(3, 3);
     btGImpactCollisionAlgorithm::registerAlgorithm(&dispatcher);
+    SoftMeshRegister(&dispatcher);
     WorldListen(&dispatcher, &dynamics.meetings);
     dynamics.setLatencyMotionStateInterpolation(false); // else poses are a step late
     dynamics.setForceUpdateAllAabbs(false);             // only of those that are awake
@@ -43,22 +46,6 @@ void ContactDispatcher::clearManifold(btPersistentManifold *contacts) {
         parted.insert({first, second});
     }
     btCollisionDispatcher::clearManifold(contacts);
-}
-
-void PairCache::cleanOverlappingPair(btBroadphasePair &pair, btDispatcher *dispatcher) {
-    const auto *a = static_cast<const btCollisionObject *>(pair.m_pProxy0->m_clientObject);
-    const auto *b = static_cast<const btCollisionObject *>(pair.m_pProxy1->m_clientObject);
-    if (btSoftBody::upcast(b)) std::swap(a, b);
-    const btCollisionShape &shape = *b->getCollisionShape();
-    bool has_triangles = btSoftBody::upcast(a) && (shape.isConcave() || shape.isCompound());
-    if (!pair.m_algorithm || !has_triangles)
-        return btHashedOverlappingPairCache::cleanOverlappingPair(pair, dispatcher);
-    world_forget_shape(&shape);
-    auto *remembered = &WorldGetSoftInfo().m_sparsesdf.cells;
-    auto others = *remembered;
-    remembered->clear();
-    btHashedOverlappingPairCache::cleanOverlappingPair(pair, dispatcher);
-    *remembered = others;
 }
 
 uint32_t (*world_watch)() = utils_microseconds;

@@ -25,13 +25,6 @@ struct ContactDispatcher : btCollisionDispatcher {
     std::unordered_set<const btCollisionObject *> parted;
 };
 
-// When a soft body parts from a mesh, Bullet goes through all distances to surfaces that it remembers for
-// soft bodies, once for each triangle that was near. So those to the mesh go before, together, and it sees no
-// others.
-struct PairCache : btHashedOverlappingPairCache {
-    void cleanOverlappingPair(btBroadphasePair &pair, btDispatcher *dispatcher) override;
-};
-
 struct DynamicsWorld : btSoftRigidDynamicsWorld {
     using btSoftRigidDynamicsWorld::btSoftRigidDynamicsWorld;
 
@@ -75,7 +68,6 @@ struct BulletWorld {
 
     btSoftBodyRigidBodyCollisionConfiguration configuration;
     ContactDispatcher dispatcher;
-    PairCache pairs;
     btDbvtBroadphase broadphase;
     btSequentialImpulseConstraintSolver solver;
     SoftSolver softbody_solver;

@@ -160,15 +160,17 @@ vec3 *RigidBodyGetAngularVelocity(const RigidBody *rigidbody) {
     return body ? in_place(body->getAngularVelocity()) : nullptr;
 }
 
-// Only Bullet knows how far into its bodies the vector lies. It is the same for all, so an empty one tells.
-RigidBody *RigidBodyWith(const vec3 *vector, vec3 *(*get)(const RigidBody *rigidbody)) {
-    btRigidBody other(0, nullptr, nullptr);
+// Only Bullet knows, and it is the same for all.
+ptrdiff_t rigidbody_offset(vec3 *(*get)(const RigidBody *rigidbody)) {
+    btRigidBody body(0, nullptr, nullptr);
     PhysicObject physicobject;
+    physicobject.bullet_rigidbody = &body;
     RigidBody rigidbody;
-    physicobject.bullet_rigidbody = &other;
     rigidbody.physicobject = &physicobject;
-    ptrdiff_t offset = reinterpret_cast<char *>(get(&rigidbody)) - reinterpret_cast<char *>(&other);
-    auto *body = reinterpret_cast<const btRigidBody *>(reinterpret_cast<const char *>(vector) - offset);
+    return reinterpret_cast<char *>(get(&rigidbody)) - reinterpret_cast<char *>(&body);
+}
+
+RigidBody *rigidbody_of(const btRigidBody *body) {
     return static_cast<PhysicObject *>(body->getUserPointer())->rigidbody;
 }
 

@@ -60,8 +60,10 @@ vec3 *RigidBodyGetForce(const RigidBody *rigidbody);
 vec3 *RigidBodyGetTorque(const RigidBody *rigidbody);
 vec3 *RigidBodyGetLinearVelocity(const RigidBody *rigidbody);
 vec3 *RigidBodyGetAngularVelocity(const RigidBody *rigidbody);
-// The one for which one of these functions gives the vector.
-RigidBody *RigidBodyWith(const vec3 *vector, vec3 *(*get)(const RigidBody *rigidbody));
+// From such a vector back to its owner: how far into Bullet's bodies the function finds it, and whose body
+// that is.
+ptrdiff_t rigidbody_offset(vec3 *(*get)(const RigidBody *rigidbody));
+RigidBody *rigidbody_of(const btRigidBody *body);
 
 void RigidBodyClearForces(RigidBody *rigidbody);
 void RigidBodyClearVelocities(RigidBody *rigidbody);

@@ -7,8 +7,8 @@
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_rigidconstraint.h"
+#include "objs/physics/tuvo_softcluster.h"
 #include "objs/physics/tuvo_softconstraint.h"
-#include "objs/physics/tuvo_softshape.h"
 #include "objs/physics/tuvo_world.h"
 
 static DynamicMesh *get_mesh(const SoftBody &softbody) {

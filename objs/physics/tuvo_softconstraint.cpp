@@ -77,13 +77,11 @@ static void set_second(SoftConstraint *constraint, PhysicObject *body) {
 // What happens to the second body.
 static void hear(void *record, PhysicNews news) {
     SoftConstraint *constraint = static_cast<SoftConstraint *>(record);
-    JointConstraint *joint = get_joint(*constraint);
+    const JointConstraint *joint = get_joint(*constraint);
     if (news == PhysicNews::kPlacing) SoftBodyActivate(constraint->softbodyA, false);
     if (news == PhysicNews::kBuilt && joint) update_axes(*joint);
     if (news != PhysicNews::kEnding) return;
-    // It holds on where it is.
-    if (AnchorConstraint *anchor = get_anchor(*constraint)) anchor->pivotB = {};
-    if (joint && joint->data.type == kLinearJoint) joint->pivotB = joint->pivotA;
+    if (AnchorConstraint *anchor = get_anchor(*constraint)) anchor->pivotB = {}; // holds on where it is
     set_second(constraint, nullptr);
 }
 
@@ -318,9 +316,10 @@ static bool is_anchored(const SoftBody &softbody, int32_t node) {
 
 // Of a skinned mesh those of the selected bones.
 static bool is_wanted(const PhysicObject &touched, const Object *other) {
-    if (!other || touched.object != other) return !other;
-    if (!ObjectGetBone(*other, 0)) return true;
-    return touched.owner == kOwnerBone && static_cast<const Bone *>(touched.part)->flags & kBoneSelected;
+    if (!other) return true;
+    if (touched.object != other) return false;
+    return !ObjectGetBone(*other, 0) ||
+           (touched.owner == kOwnerBone && static_cast<const Bone *>(touched.part)->flags & kBoneSelected);
 }
 
 int32_t SoftBodyAnchorContacts(SoftBody *softbody, const Object *other, float influence, bool with_static) {

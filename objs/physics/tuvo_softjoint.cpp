@@ -83,6 +83,8 @@ template <class Kind> struct JointOf final : Kind, SoftJoint {
         takes_part = constraint->enabled && !(second && is_empty(*second));
         if (!takes_part) return;
         find_ends(this);
+        // Its own place goes along: one that had another point or axis there would be pulled for ever.
+        if (has_place && this->m_bodies[0].m_soft) this->m_refs[1] = this->m_refs[0];
         this->m_cfm = constraint->cfm;
         this->m_erp = constraint->erp;
         this->m_split = constraint->split;

@@ -39,12 +39,8 @@ void SoftShapeSetMass(SoftShape *shape, float mass, bool by_area); // of all nod
 void SoftShapeSetPose(SoftShape *shape, bool volume, bool frame);  // its shape is the one to return to
 void SoftShapeBend(SoftShape *shape, int distance); // links what is so many links apart, or nothing for 0
 void SoftShapeShuffle(SoftShape *shape);            // so that the order of links and faces gives no bias
-void SoftShapeMakeClusters(SoftShape *shape, uint32_t count, uint32_t passes); // 0 makes one of every face
-void SoftShapeFreeClusters(SoftShape *shape);
 
 void SoftShapeRefresh(SoftShape *shape); // after changes of masses and materials, before it is stepped
-// Moves it as fast as it is. Bullet's own step leaves clusters and frames to us: it can't turn what is flat.
-void SoftShapePredict(SoftShape *shape, float dt);
 
 // Of all soft bodies: those that touch the object wake, or forget that they do.
 void SoftShapesWake(const btCollisionObject *object);

@@ -1,8 +1,8 @@
 #include "objs/physics/tuvo_softsolver.h"
 
 #include "objs/base/tuvo_scope.h"
+#include "objs/physics/tuvo_softcluster.h"
 #include "objs/physics/tuvo_softconstraint.h"
-#include "objs/physics/tuvo_softshape.h"
 
 #include <BulletSoftBody/btSoftBodyInternals.h>
 #include <utility>

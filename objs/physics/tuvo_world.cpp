@@ -160,21 +160,11 @@ void PhysicMaterialNoteChange(PhysicMaterial *physicmaterial) {
     }
 }
 
-// The triangles that Bullet makes of a mesh have its user.
-static bool is_of(const btCollisionShape &part, const btCollisionShape &shape) {
-    if (!shape.isCompound()) return part.getUserPointer() == shape.getUserPointer();
-    const auto &compound = static_cast<const btCompoundShape &>(shape);
-    for (int i = 0; i < compound.getNumChildShapes(); ++i) {
-        if (is_of(part, *compound.getChildShape(i))) return true;
-    }
-    return false;
-}
-
 void world_forget_shape(const btCollisionShape *shape) {
     btSparseSdf<3> &distances = WorldGetSoftInfo().m_sparsesdf;
     for (int i = 0; i < distances.cells.size(); ++i) {
         for (auto **cell = &distances.cells[i]; *cell;) {
-            if (is_of(*(*cell)->pclient, *shape)) {
+            if ((*cell)->pclient == shape) {
                 delete std::exchange(*cell, (*cell)->next);
                 --distances.ncells;
             } else {

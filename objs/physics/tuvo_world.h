@@ -76,7 +76,8 @@ struct WorldAbsence {
 // does whoever sleeps and touched it until now, or touches it in the next step. Its contacts end, unless it
 // only stands a little elsewhere.
 void WorldNoteChange(PhysicObject *physicobject, bool keeps_contacts = false);
-// Before it changes or goes: the distances to its surface that soft bodies remember.
+// Before it changes or goes: the distances to its surface that soft bodies remember. Of meshes see
+// tuvo_softmesh.h.
 void world_forget_shape(const btCollisionShape *shape);
 
 void WorldUpdate(World *world); // to the App's time
