@@ -102,7 +102,9 @@ def search(mode, which, jobs, program):
 def play_again(case, player, calls=None):
     """Gives its fault."""
     with tempfile.TemporaryDirectory() as work:
-        folder = shutil.copytree(case, work + "/try")
+        folder = shutil.copytree(case, work + "/try", copy_function=shutil.copyfile)
+        for path, _, _ in os.walk(folder):
+            os.chmod(path, 0o755)  # the case may be write-protected
         if calls:
             repeat_calls(folder, calls)
         return fault_in(re.search(r"fuzz-(\w+)-", case)[1], folder, player)

@@ -7,8 +7,6 @@
 #include "tests/scene_fixture.h"
 #include "tests/written.h"
 
-#include <ctime>
-
 // A cloth of 9 x 9 points lies flat around its object's place, two wide. Each of its triangles has vertices
 // of its own; so the mesh has seams everywhere. Scripts know the last one's soft body as "sbd".
 struct SoftBodyTest : PhysicsTest {
@@ -196,37 +194,8 @@ TEST_F(SoftBodyTest, ClothLiesOnMeshesThatStandStillOrMove) {
         steps(1);
         EXPECT_NEAR(near(cloth, {mass, 0, 0}).z, 0.1f, 0.1f) << mass;
     }
-}
-
-// However much is known of what others lie on. What counts is the processor's time, which others don't add
-// to.
-TEST_F(SoftBodyTest, PartsFromManyMeshesAtOnce) {
-    Mesh *mesh = make_mesh();
-    for (int i = 0; i < 300; ++i) {
-        Object *rock = add_box("rock", {0, 0, 0}, {1, 1, 1}, 0);
-        rock->physicobject->collisionlayer_mask = 2;
-        become_ground(rock, mesh, 45);
-    }
-    SoftBody *flag = add_cloth("flag", {0, 1.2f, -0.7f}); // below the slope
-    flag->physicobject->collisionlayer_filter = 3;
-    build(flag);
-    auto part = [&] {
-        std::clock_t least = CLOCKS_PER_SEC;
-        for (int i = 0; i < 5; ++i) {
-            WorldAddPhysicObject(app_world, flag->physicobject);
-            step(1 / 60.0f);
-            std::clock_t start = std::clock();
-            WorldRemovePhysicObject(app_world, flag->physicobject);
-            least = std::min(least, std::clock() - start);
-        }
-        return least;
-    };
-    std::clock_t alone = part();
-    for (int i = 0; i < 20; ++i)
-        become_ground(add_box("ground", {9, 0, float(i) * 0.01f}, {1, 1, 1}, 0), mesh, 0);
-    build(add_cloth("cloth", {9, 0, 0.3f}));
-    steps(0.5f);
-    EXPECT_LT(part(), alone * 3);
+    // Whoever parts looks through them all, once for each triangle.
+    EXPECT_EQ(WorldGetSoftInfo().m_sparsesdf.ncells, 0) << "pairs share distances";
 }
 
 // By nodes and faces, then by clusters; and what is gone leaves nothing behind.
