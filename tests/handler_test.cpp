@@ -182,6 +182,14 @@ TEST_F(HandlerTest, AFailedEventIsReportedAndNotRunAgain) {
     script.build("function OnUpdate() note('mended') end");
     EXPECT_EQ(dispatch(kOnUpdate), "mended ");
     EXPECT_EQ(thread->error_bits, 0u);
+
+    // The line stands in the script that has handed its function to the other.
+    second.build("function _G.help()\nmissing() end function OnLoad() end");
+    add(&second);
+    dispatch(kOnLoad);
+    script.build("function OnUpdate() help() end");
+    dispatch(kOnUpdate);
+    EXPECT_THAT(std::string(StreamView(lvm->output)), HasSubstr("[string \"Other.scr\"]:2 attempt to call"));
 }
 
 // Scripts remove threads, their own too, and start themselves anew in the middle of an event.

@@ -71,17 +71,33 @@ static void lvm_disable_failed_event(LvmThread *thread) {
     thread->event_mask &= ~failed;
 }
 
+// Whose script the function comes from: scripts hand some to each other. Its globals tell.
+static const LvmThread *find_author(lua_State *L, lua_Debug *call) {
+    lua_getinfo(L, "f", call);
+    lua_getfenv(L, -1);
+    const void *globals = lua_topointer(L, -1);
+    lua_pop(L, 2);
+    auto has_them = [&](const LvmThread *thread) {
+        return thread && lua_topointer(thread->state, LUA_GLOBALSINDEX) == globals;
+    };
+    if (has_them(lvm->running_thread)) return lvm->running_thread;
+    auto author = std::ranges::find_if(lvm->lvmthreads, has_them);
+    return author == lvm->lvmthreads.end() ? lvm->running_thread : *author;
+}
+
 // The scripts of threads are all "main" for Lua, and files that scripts run have an '@' in front.
-static std::string get_chunk_name(const lua_Debug &place) {
-    const char *name = place.source ? place.source : "";
+static std::string get_chunk_name(lua_State *L, lua_Debug *call) {
+    const char *name = call->source;
     if (*name == '@') ++name;
-    return lvm->running_thread && !strcmp(name, "main") ? lvmthread_get_name(lvm->running_thread) : name;
+    const LvmThread *author = strcmp(name, "main") == 0 ? find_author(L, call) : nullptr;
+    return author ? lvmthread_get_name(author) : name;
 }
 
 static std::string get_place(lua_State *L) {
-    lua_Debug place = {};
-    if (lua_getstack(L, script_caller_level(L), &place)) lua_getinfo(L, "Sl", &place);
-    return " >> [string \"" + get_chunk_name(place) + "\"]:" + std::to_string(place.currentline) + ' ';
+    lua_Debug call;
+    if (!lua_getstack(L, script_caller_level(L), &call)) return " >> ";
+    lua_getinfo(L, "Sl", &call);
+    return " >> [string \"" + get_chunk_name(L, &call) + "\"]:" + std::to_string(call.currentline) + ' ';
 }
 
 void script_tell_slip(lua_State *L, const std::string &slip, const std::function<std::string()> &find_rest) {
@@ -202,8 +218,8 @@ static std::string get_chunk(lua_State *L, const std::string &message) {
         lua_getinfo(L, "Sl", &call);
         if (call.currentline <= 0) continue; // the engine's, or an event's
         if (message.starts_with(std::string(call.short_src) + ':' + std::to_string(call.currentline) + ':'))
-            return get_chunk_name(call);
-        if (last.empty()) last = get_chunk_name(call);
+            return get_chunk_name(L, &call);
+        if (last.empty()) last = get_chunk_name(L, &call);
     }
     return last;
 }
@@ -218,7 +234,7 @@ static std::string list_calls(lua_State *L) {
         lua_getinfo(L, "Sl", &call);
         if (call.currentline <= 0) continue; // the engine's, or an event's
         if (count++) calls = " > " + calls;
-        calls = get_chunk_name(call) + ':' + std::to_string(call.currentline) + calls;
+        calls = get_chunk_name(L, &call) + ':' + std::to_string(call.currentline) + calls;
     }
     return count > 1 ? "Calls: " + calls + '\n' : "";
 }
