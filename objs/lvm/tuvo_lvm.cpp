@@ -90,7 +90,8 @@ static std::string get_chunk_name(lua_State *L, lua_Debug *call) {
     const char *name = call->source;
     if (*name == '@') ++name;
     const LvmThread *author = strcmp(name, "main") == 0 ? find_author(L, call) : nullptr;
-    return author ? lvmthread_get_name(author) : name;
+    std::string script = author ? lvmthread_get_name(author) : "";
+    return script.empty() ? name : script; // which is no asset
 }
 
 static std::string get_place(lua_State *L) {
@@ -209,34 +210,24 @@ struct RunScope {
     std::unique_ptr<LvmFailure> outer_failure;
 };
 
-// The chunk of the line that the message gives. It may give that of a caller, or a line alone, which is the
-// last one that ran.
-static std::string get_chunk(lua_State *L, const std::string &message) {
-    std::string last;
-    lua_Debug call;
-    for (int level = 0; lua_getstack(L, level, &call); ++level) {
-        lua_getinfo(L, "Sl", &call);
-        if (call.currentline <= 0) continue; // the engine's, or an event's
-        if (message.starts_with(std::string(call.short_src) + ':' + std::to_string(call.currentline) + ':'))
-            return get_chunk_name(L, &call);
-        if (last.empty()) last = get_chunk_name(L, &call);
-    }
-    return last;
-}
-
-// The lines that have called each other up to the error. None when there is only one, as the error names it.
-static std::string list_calls(lua_State *L) {
+// Notes the lines that have called each other up to the error, and the chunk of the one that its message
+// gives. That may be a caller's; a line without a chunk is the last one's.
+static void note_calls(lua_State *L, LvmFailure *failure) {
     static constexpr int kMost = 10;
     std::string calls;
+    bool is_found = false;
     int count = 0;
     lua_Debug call;
     for (int level = 0; count < kMost && lua_getstack(L, level, &call); ++level) {
         lua_getinfo(L, "Sl", &call);
         if (call.currentline <= 0) continue; // the engine's, or an event's
-        if (count++) calls = " > " + calls;
-        calls = get_chunk_name(L, &call) + ':' + std::to_string(call.currentline) + calls;
+        std::string chunk = get_chunk_name(L, &call), line = ':' + std::to_string(call.currentline);
+        bool is_given = !is_found && failure->message.starts_with(call.short_src + line + ':');
+        if (is_given || !count) failure->chunk = chunk;
+        is_found |= is_given;
+        calls = chunk + line + (count++ ? " > " : "") + calls;
     }
-    return count > 1 ? "Calls: " + calls + '\n' : "";
+    if (count > 1 && !fault_signal) failure->calls = "Calls: " + calls + '\n';
 }
 
 // Best while the calls that led to the error still stand. An error that a run inside this one has passed on
@@ -245,10 +236,8 @@ static void note_failure(lua_State *L) {
     std::string message = get_message(L);
     if (is_known(message)) return;
     LvmFailure failure = get_failure(lvm->running_thread, lvm->running_name);
-    if (!fault_signal) failure.calls = list_calls(L);
-    std::string chunk = get_chunk(L, message);
-    if (!chunk.empty()) failure.chunk = chunk;
     failure.message = message;
+    note_calls(L, &failure);
     lvm->failure = std::make_unique<LvmFailure>(failure);
 }
 

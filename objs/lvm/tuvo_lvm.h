@@ -31,7 +31,7 @@ struct _Lvm {
     LvmThread *running_thread = nullptr; // whose chunk LvmRun executes
     const char *running_name = nullptr;  // that its errors are reported under; null for the thread's own
     void (*error_callback)() = nullptr;  // called after every report; native extensions set it
-    std::unique_ptr<LvmFailure> failure; // that has ended a run inside the present one
+    std::unique_ptr<LvmFailure> failure; // the latest in the present run, or in one inside it
     std::set<std::string> slips;         // that the log has told of
     // Variables that scripts have set where there are none. Some do so in every frame, on all materials.
     std::set<std::string, std::less<>> unset;
