@@ -134,7 +134,7 @@ TEST_F(AppTest, ButtonsOfAMouseMoveTogetherAndEndByThemselves) {
     EXPECT_EQ(touches[0].delta, (vec2{-0.25f, 0})); // not all that the mouse has moved meanwhile
 
     AppTouchesBegan(0.5f, 0.5f, 1, 1);
-    AppTouchesEnded(0.5f, 0.5f, 1, 0);
+    for (int i = 0; i < 2; ++i) AppTouchesEnded(0.5f, 0.5f, 1, 0); // the second time it wasn't down
     EXPECT_EQ(touches[0].app_time, -1);
     EXPECT_NE(touches[1].app_time, -1);
 }

@@ -33,11 +33,11 @@ TEST_F(CodeTest, ABuildFindsEventsAndVariables) {
     EXPECT_EQ(script->event_mask, uint64_t(1) << 8 | uint64_t(1) << 35 | uint64_t(1) << 36);
     EXPECT_EQ(script->revision, 1u);
     std::string types;
-    for (const char *name : {"a", "b", "c", "d", "e", "f", "g", "tint", "MyColorB", "v", "p"}) {
+    for (const char *name : {"a", "b", "c", "d", "e", "f", "g", "tint", "MyColorB", "v", "p", "uid"}) {
         types += char(find(name)->type);
     }
-    EXPECT_EQ(types, "iffsbiihcvp");
-    EXPECT_EQ(script->variables.count, 12);
+    EXPECT_EQ(types, "iffsbiihcvpf");
+    EXPECT_EQ(script->variables.count, 13);
     EXPECT_EQ(find("g")->_int, 3);
     EXPECT_STREQ(find("d")->_string, "text");
     EXPECT_EQ(find("MyColorB")->_vec4.w, 4);

@@ -182,6 +182,14 @@ TEST_F(HandlerTest, AFailedEventIsReportedAndNotRunAgain) {
     script.build("function OnUpdate() note('mended') end");
     EXPECT_EQ(dispatch(kOnUpdate), "mended ");
     EXPECT_EQ(thread->error_bits, 0u);
+
+    // The line stands in the script that has handed its function to the other.
+    second.build("function _G.help()\nmissing() end function OnLoad() end");
+    add(&second);
+    dispatch(kOnLoad);
+    script.build("function OnUpdate() help() end");
+    dispatch(kOnUpdate);
+    EXPECT_THAT(std::string(StreamView(lvm->output)), HasSubstr("[string \"Other.scr\"]:2 attempt to call"));
 }
 
 // Scripts remove threads, their own too, and start themselves anew in the middle of an event.
@@ -251,7 +259,27 @@ TEST_F(HandlerTest, VariablesReachTheGlobalsAsTheyAre) {
                                     "if var then var._float=2.000000 end\nvar=thr:GetVariable(2)\n"
                                     "if var then var._int=5 end\n"));
     thread->variables[0]->_float = 0x1p-24f;
-    EXPECT_EQ(dispatch(kOnUpdate), "5.9604644775391e-08 nil 5 ");
+    EXPECT_EQ(dispatch(kOnUpdate), "5.9604645e-08 nil 5 ");
+}
+
+// A float is only near to most numbers.
+TEST_F(HandlerTest, NumbersReachTheGlobalsAsTheScriptHasSetThem) {
+    const std::pair<const char *, double> numbers[] = {
+        {"3671580945", 3671580945}, {"-2^31-1", -0x1p31 - 1}, {"1/3", 1.0 / 3}, {"1e-7", 1e-7}};
+    std::string source, seen;
+    for (auto [text, number] : numbers) {
+        std::string name = 'n' + std::to_string(script.variables.count);
+        Variable *variable = VariableNew(name.c_str(), VariableType::kFloat);
+        variable->_float = float(number);
+        ListAdd(&script.variables, variable);
+        source += name + " = " + text + ' ';
+        seen += (seen.empty() ? "" : ", ") + name + " == " + text;
+    }
+    script.build((source + "function OnUpdate() note(" + seen + ") n0 = 1 end").c_str());
+    LvmThread *thread = add(&script);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(dispatch(kOnUpdate), "true true true true ");
+    thread->variables[1]->_float = 99.99f; // by a tool
+    EXPECT_EQ(dispatch(kOnUpdate), "true false true true ");
 }
 
 TEST_F(HandlerTest, TheWatchdogStopsRunawayThreads) {

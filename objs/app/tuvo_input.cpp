@@ -27,16 +27,16 @@ static int32_t app_touch_count() {
     return count;
 }
 
-// -1 when none is taken; of equally near ones that with the modifier, or else the last.
-static int32_t app_nearest_touch(vec2 place, int32_t modifier = -1) {
+// -1 when none is taken; of equally near ones the last.
+static int32_t app_nearest_touch(vec2 place, int32_t modifier = kAnyTouch) {
     float best = 1e9f;
     int32_t nearest = -1;
     for (int32_t i = 0; i < int32_t(std::size(app_input.touches)); ++i) {
         const Touche &touch = app_input.touches[i];
-        if (touch.app_time == kFreeTouch) continue;
+        bool is_meant = modifier == kAnyTouch || touch.modifier == modifier;
+        if (touch.app_time == kFreeTouch || !is_meant) continue;
         float distance = VecDistance(place, touch.location);
-        bool is_found = distance == best && nearest >= 0 && app_input.touches[nearest].modifier == modifier;
-        if (distance <= best && !is_found) best = distance, nearest = i;
+        if (distance <= best) best = distance, nearest = i;
     }
     return nearest;
 }

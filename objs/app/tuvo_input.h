@@ -22,11 +22,13 @@ enum KeyCode : int32_t {
     fEject = 1 << 21,
 };
 
+inline constexpr int32_t kAnyTouch = -1;
+
 // A press takes a touch slot; moves and releases go to the nearest one that is taken. The buttons of a mouse
-// are touches at one place: a release says by the modifier which of them it was.
+// are touches at one place: they move together, and a release says by the modifier which of them it was.
 void AppTouchesBegan(float x, float y, int32_t tap_count, int32_t modifier);
 void AppTouchesMoved(float x, float y, int32_t tap_count);
-void AppTouchesEnded(float x, float y, int32_t tap_count, int32_t modifier = -1);
+void AppTouchesEnded(float x, float y, int32_t tap_count, int32_t modifier = kAnyTouch);
 
 void AppKeyboard(int32_t code, bool pressed);
 

@@ -10,8 +10,8 @@ enum SocketOption { kNonBlock, kTcpNoDelay, kSendBufferSize, kRecvBufferSize, kR
 struct Socket {
     char ip[INET_ADDRSTRLEN] = "";  // the peer that SocketConnect named
     sockaddr_in address = {};       // the latest peer: UDP sends to it
-    int32_t sck_id = -1;            // the system's handle; scripts may put another one here
-    bool is_borrowed = false;       // whether one did, whose connection outlives the record
+    int32_t sck_id = -1;            // the system's handle; one that a script puts here is open until Close
+    bool is_borrowed = false;       // whether a script did, whose connection outlives the record
     int32_t recv_buffer_size = 0;   // bytes, known from the first receive on
     char *recv_buffer = nullptr;    // what the latest receive brought, and a zero behind it
     int32_t wanted_buffer_size = 0; // set by kRecvBufferSize

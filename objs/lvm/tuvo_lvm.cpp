@@ -71,17 +71,34 @@ static void lvm_disable_failed_event(LvmThread *thread) {
     thread->event_mask &= ~failed;
 }
 
+// Whose script the function comes from: scripts hand some to each other. Its globals tell.
+static const LvmThread *find_author(lua_State *L, lua_Debug *call) {
+    lua_getinfo(L, "f", call);
+    lua_getfenv(L, -1);
+    const void *globals = lua_topointer(L, -1);
+    lua_pop(L, 2);
+    auto has_them = [&](const LvmThread *thread) {
+        return thread && lua_topointer(thread->state, LUA_GLOBALSINDEX) == globals;
+    };
+    if (has_them(lvm->running_thread)) return lvm->running_thread;
+    auto author = std::ranges::find_if(lvm->lvmthreads, has_them);
+    return author == lvm->lvmthreads.end() ? lvm->running_thread : *author;
+}
+
 // The scripts of threads are all "main" for Lua, and files that scripts run have an '@' in front.
-static std::string get_chunk_name(const lua_Debug &place) {
-    const char *name = place.source ? place.source : "";
+static std::string get_chunk_name(lua_State *L, lua_Debug *call) {
+    const char *name = call->source;
     if (*name == '@') ++name;
-    return lvm->running_thread && !strcmp(name, "main") ? lvmthread_get_name(lvm->running_thread) : name;
+    const LvmThread *author = strcmp(name, "main") == 0 ? find_author(L, call) : nullptr;
+    std::string script = author ? lvmthread_get_name(author) : "";
+    return script.empty() ? name : script; // which is no asset
 }
 
 static std::string get_place(lua_State *L) {
-    lua_Debug place = {};
-    if (lua_getstack(L, script_caller_level(L), &place)) lua_getinfo(L, "Sl", &place);
-    return " >> [string \"" + get_chunk_name(place) + "\"]:" + std::to_string(place.currentline) + ' ';
+    lua_Debug call;
+    if (!lua_getstack(L, script_caller_level(L), &call)) return " >> ";
+    lua_getinfo(L, "Sl", &call);
+    return " >> [string \"" + get_chunk_name(L, &call) + "\"]:" + std::to_string(call.currentline) + ' ';
 }
 
 void script_tell_slip(lua_State *L, const std::string &slip, const std::function<std::string()> &find_rest) {
@@ -93,12 +110,11 @@ void script_tell_slip(lua_State *L, const std::string &slip, const std::function
     LogPrint("%s\n", text.c_str());
 }
 
-static int report(lua_State *L, LvmThread *thread, const std::string &who, const char *name, int line,
+static int report(lua_State *L, LvmThread *thread, const LvmFailure &failure, int line,
                   const std::string &message) {
-    std::string chunk = name ? name : thread ? lvmthread_get_name(thread) : "";
-    std::string text = lvm_state_text(L) + " >> [string \"" + (chunk.empty() ? "main" : chunk) +
-                       "\"]:" + std::to_string(line) + message + '\n';
-    LogPrint("%s%s", who.c_str(), text.c_str());
+    std::string text =
+        lvm_state_text(L) + " >> [string \"" + failure.chunk + "\"]:" + std::to_string(line) + message + '\n';
+    LogPrint("%s%s%s", failure.event.c_str(), failure.calls.c_str(), text.c_str());
     StreamAppend(&lvm->output, text);
     ++lvm->revision;
     if (thread) {
@@ -109,29 +125,36 @@ static int report(lua_State *L, LvmThread *thread, const std::string &who, const
     return line;
 }
 
-// Whether it is known who failed.
-static bool is_blamed(const char *message) {
-    return !lvm->failure.chunk.empty() && lvm->failure.message == message;
+// Of an error whose calls nobody has seen.
+static LvmFailure get_failure(LvmThread *thread, const char *name) {
+    std::string chunk = name ? name : thread ? lvmthread_get_name(thread) : "";
+    return {"", handler_describe_failure(thread), "", chunk.empty() ? "main" : chunk};
+}
+
+static bool is_known(const std::string &message) { return lvm->failure && lvm->failure->message == message; }
+
+// Of the error value on top of the stack, which stays as it is.
+static std::string get_message(lua_State *L) {
+    lua_pushvalue(L, -1);
+    const char *text = lua_tostring(L, -1);
+    std::string message = text ? text : "(error object is not a string)";
+    lua_pop(L, 1);
+    return message;
 }
 
 // Reports the error value on top of the stack. Messages begin with a chunk's name and a line, with a line
 // alone, or with neither.
 static int lvm_report_error(lua_State *L, LvmThread *thread, const char *name) {
-    const char *message = lua_tostring(L, -1);
-    if (!message) message = "(error object is not a string)";
-    std::string who = handler_describe_failure(thread);
-    if (is_blamed(message)) {
-        who = lvm->failure.who;
-        name = lvm->failure.chunk.c_str();
-    }
+    std::string whole = get_message(L);
+    lua_pop(L, 1);
+    LvmFailure failure = is_known(whole) ? *lvm->failure : get_failure(thread, name);
+    const char *message = whole.c_str();
     int line = atoi(message);
     if (const char *rest = strchr(message, ':')) {
         if (int number = atoi(++rest)) line = number;
         message = rest + strcspn(rest, "'$&-@_ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz");
     }
-    std::string text = message;
-    lua_pop(L, 1);
-    return report(L, thread, who, name, std::max(line, 0), ' ' + text);
+    return report(L, thread, failure, std::max(line, 0), std::string(" ") + message);
 }
 
 static constexpr int kFaultLine = 1; // nobody knows the real one
@@ -140,7 +163,7 @@ static void lvm_report_native_fault(lua_State *L, LvmThread *thread, const char 
     const char *signal = fault_signal == SIGILL   ? "(SIGILL)"
                          : fault_signal == SIGFPE ? "(SIGFPE)"
                                                   : "(SIGSEGV)";
-    report(L, thread, handler_describe_failure(thread), name, kFaultLine,
+    report(L, thread, get_failure(thread, name), kFaultLine,
            std::string(": C/C++ function exception. ") + signal);
 }
 
@@ -164,16 +187,15 @@ struct RunScope {
     RunScope(LvmThread *thread, const char *name)
         : L(state_of(thread)), state(L), outer(std::exchange(lvm->running_thread, thread)),
           outer_name(std::exchange(lvm->running_name, name)), outer_signal(std::exchange(fault_signal, 0)),
-          outer_error(std::exchange(script_error, LUA_NOREF)) {
+          outer_error(std::exchange(script_error, LUA_NOREF)), outer_failure(std::move(lvm->failure)) {
         if (thread && (dbg_state || thread->slice)) thread->watchdog_time = utils_milliseconds();
-        lvm->failure.who.clear();
-        if (!is_inner()) lvm->failure.chunk.clear(); // others may run before it gets out
     }
     ~RunScope() {
         lvm->running_thread = outer;
         lvm->running_name = outer_name;
         fault_signal = outer_signal;
         script_error = outer_error;
+        lvm->failure = std::move(outer_failure);
     }
     bool is_inner() const { return state.outer; }
 
@@ -185,60 +207,54 @@ struct RunScope {
     const char *outer_name;
     int outer_signal;
     int outer_error;
+    std::unique_ptr<LvmFailure> outer_failure;
 };
 
-static int stop_in_debugger(lua_State *) {
-    if (!fault_signal && !hook_tries_to_yield) ldb_break_on_error(lvm->running_thread, 1);
-    return 1;
-}
-
-// Calls the function on top of the stack. Gives 0 unless it failed; on_error, if any, is called first, while
-// the calls that led there still stand.
-static int call_protected(lua_State *L, lua_CFunction on_error) {
-    if (!on_error) return lua_pcall(L, 0, LUA_MULTRET, 0);
-    int handler = lua_gettop(L);
-    lua_pushcfunction(L, on_error);
-    lua_insert(L, handler);
-    return lua_pcall(L, 0, LUA_MULTRET, handler);
-}
-
-static std::string get_raising_chunk(lua_State *L) {
-    lua_Debug call;
-    for (int level = 0; lua_getstack(L, level, &call); ++level) {
-        lua_getinfo(L, "Sl", &call);
-        if (call.currentline > 0) return get_chunk_name(call);
-    }
-    return "";
-}
-
-// The lines that have called each other up to the error. None when there is only one, as the error names it.
-static std::string list_calls(lua_State *L) {
+// Notes the lines that have called each other up to the error, and the chunk of the one that its message
+// gives. That may be a caller's; a line without a chunk is the last one's.
+static void note_calls(lua_State *L, LvmFailure *failure) {
     static constexpr int kMost = 10;
     std::string calls;
+    bool is_found = false;
     int count = 0;
     lua_Debug call;
     for (int level = 0; count < kMost && lua_getstack(L, level, &call); ++level) {
         lua_getinfo(L, "Sl", &call);
         if (call.currentline <= 0) continue; // the engine's, or an event's
-        if (count++) calls = " > " + calls;
-        calls = get_chunk_name(call) + ':' + std::to_string(call.currentline) + calls;
+        std::string chunk = get_chunk_name(L, &call), line = ':' + std::to_string(call.currentline);
+        bool is_given = !is_found && failure->message.starts_with(call.short_src + line + ':');
+        if (is_given || !count) failure->chunk = chunk;
+        is_found |= is_given;
+        calls = chunk + line + (count++ ? " > " : "") + calls;
     }
-    return count > 1 ? "Calls: " + calls + '\n' : "";
+    if (count > 1 && !fault_signal) failure->calls = "Calls: " + calls + '\n';
 }
 
-// Notes who failed, best while the calls that led to the error still stand. An error that a run inside this
-// one has passed on was that one's.
-static int blame(lua_State *L) {
+// Best while the calls that led to the error still stand. An error that a run inside this one has passed on
+// was that one's.
+static void note_failure(lua_State *L) {
+    std::string message = get_message(L);
+    if (is_known(message)) return;
+    LvmFailure failure = get_failure(lvm->running_thread, lvm->running_name);
+    failure.message = message;
+    note_calls(L, &failure);
+    lvm->failure = std::make_unique<LvmFailure>(failure);
+}
+
+static int on_error(lua_State *L) {
     if (hook_tries_to_yield) return 1;
-    std::string message = lua_isstring(L, -1) ? lua_tostring(L, -1) : "";
-    if (!lvm->failure.who.empty() && lvm->failure.message == message) return 1;
-    const char *name = lvm->running_name;
-    std::string who = handler_describe_failure(lvm->running_thread);
-    bool tells_file = !name || !strcmp(name, "main") || message.find(name) != message.npos;
-    if (who.empty() && !tells_file) who = std::string("The file \"") + name + "\" fails:\n";
-    std::string chunk = is_blamed(message.c_str()) ? lvm->failure.chunk : get_raising_chunk(L);
-    lvm->failure = {message, who + (fault_signal ? "" : list_calls(L)), chunk};
+    note_failure(L);
+    LvmThread *thread = lvm->running_thread;
+    if (dbg_state && thread && !fault_signal) ldb_break_on_error(thread, 1);
     return 1;
+}
+
+// Calls the function on top of the stack. Gives 0 unless it failed.
+static int call_protected(lua_State *L) {
+    int handler = lua_gettop(L);
+    lua_pushcfunction(L, on_error);
+    lua_insert(L, handler);
+    return lua_pcall(L, 0, LUA_MULTRET, handler);
 }
 
 // An error goes to the script that made the engine run this one. When there is none it ends the process.
@@ -248,19 +264,16 @@ static int call_plain(RunScope *run) {
         lua_call(run->L, 0, LUA_MULTRET);
         return kLvmCompleted;
     }
-    if (call_protected(run->L, blame) == 0) return kLvmCompleted;
+    if (call_protected(run->L) == 0) return kLvmCompleted;
     if (!run->is_inner()) lua_error(run->L);
-    if (run->outer_error == LUA_NOREF) run->outer_error = luaL_ref(run->L, LUA_REGISTRYINDEX);
+    if (run->outer_error != LUA_NOREF) return 0; // an earlier one is on its way there
+    run->outer_error = luaL_ref(run->L, LUA_REGISTRYINDEX);
+    run->outer_failure = std::move(lvm->failure);
     return 0;
 }
 
 // What runs in slices goes on in LvmThreadResume, which tells of errors, so its first slice does so, too.
 static bool tells_errors(const LvmThread *thread) { return dbg_state || (thread && thread->slice); }
-
-static lua_CFunction get_error_handler(const LvmThread *thread) {
-    if (!dbg_state) return blame;
-    return thread && ldb.started ? stop_in_debugger : nullptr;
-}
 
 int LvmCall(LvmThread *thread, const char *name) {
     RunScope run(thread, name);
@@ -268,7 +281,7 @@ int LvmCall(LvmThread *thread, const char *name) {
     int result = kLvmCompleted;
     if (!tells_errors(thread)) {
         result = call_plain(&run);
-    } else if (call_protected(run.L, get_error_handler(thread)) != 0) {
+    } else if (call_protected(run.L) != 0) {
         result = FaultIsOnTop(run.L) ? kFaultLine : lvm_report_error(run.L, thread, name);
     }
     if (fault_signal) lvm_report_native_fault(run.L, thread, name); // one that the script caught too
@@ -298,7 +311,7 @@ int LvmThreadResume(LvmThread *thread, const char *name) {
     int status = lua_resume(run.L, 0);
     bool has_failed = status > LUA_YIELD;
     if (has_failed && !FaultIsOnTop(run.L)) {
-        if (!dbg_state) blame(run.L);
+        note_failure(run.L);
         ldb_break_on_error(thread, 0);
         lvm_report_error(run.L, thread, name);
     }
@@ -325,9 +338,12 @@ static lua_CFunction end_process;
 
 // An error that no script catches.
 static int on_panic(lua_State *L) {
-    blame(L); // unless that was done
+    note_failure(L); // unless that was done
+    const auto &[message, event, calls, chunk] = *lvm->failure;
     if (lvm->revision) LogPrint("Mend the errors above first. This one may follow from them:\n");
-    LogPrint("%s", lvm->failure.who.c_str());
+    bool tells_place = !event.empty() || chunk == "main" || message.find(chunk) != message.npos;
+    if (!tells_place) LogPrint("The file \"%s\" fails:\n", chunk.c_str());
+    LogPrint("%s%s", event.c_str(), calls.c_str());
     return end_process(L);
 }
 

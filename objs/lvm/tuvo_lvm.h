@@ -5,12 +5,22 @@
 #include "objs/base/tuvo_stream.h"
 
 #include <lua.hpp>
+#include <memory>
 #include <set>
 #include <span>
 #include <string_view>
 
 struct LvmThread;
 struct ScriptModule;
+
+// What the log tells of an error beside its message. The first run that it ends notes this, and it goes along
+// with the error through all others.
+struct LvmFailure {
+    std::string message; // by which the error is known again
+    std::string event;   // a line with the script and its event, if that is where it happened
+    std::string calls;   // a line with those that led there, if there are several
+    std::string chunk;   // in which the error's own line stands
+};
 
 struct _Lvm {
     lua_State *state = nullptr;
@@ -21,9 +31,7 @@ struct _Lvm {
     LvmThread *running_thread = nullptr; // whose chunk LvmRun executes
     const char *running_name = nullptr;  // that its errors are reported under; null for the thread's own
     void (*error_callback)() = nullptr;  // called after every report; native extensions set it
-    struct {
-        std::string message, who, chunk; // the last: in which it was raised
-    } failure;                           // the latest error that nobody caught in its own run
+    std::unique_ptr<LvmFailure> failure; // the latest in the present run, or in one inside it
     std::set<std::string> slips;         // that the log has told of
     // Variables that scripts have set where there are none. Some do so in every frame, on all materials.
     std::set<std::string, std::less<>> unset;

@@ -59,8 +59,6 @@ static Variable *variable_from(lua_State *L, const char *name) {
     if (lua_isboolean(L, -1)) return make(kBool, &Variable::_bool, lua_toboolean(L, -1) != 0);
     if (lua_type(L, -1) == LUA_TNUMBER) {
         double number = lua_tonumber(L, -1);
-        bool is_large_uid = number > INT32_MAX && number < UINT32_MAX && std::floor(number) == number;
-        if (is_large_uid && float(number) != number) return nullptr; // the float would name another record
         return is_whole(number) ? make(kInt, &Variable::_int, int32_t(std::lround(number)))
                                 : make(kFloat, &Variable::_float, float(number));
     }

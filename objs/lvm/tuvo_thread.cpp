@@ -8,7 +8,8 @@
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/lvm/tuvo_script.h"
 
-#include <cmath>
+#include <charconv>
+#include <iterator>
 
 using enum VariableType;
 
@@ -108,40 +109,49 @@ void lvmthread_set_global(LvmThread *thread, const char *name) {
     lua_rawset(thread->state, LUA_GLOBALSINDEX);
 }
 
-// Scripts see 0.1 where a float holds the nearest thing to it: six decimals, unless the number is so small
-// that they would cut it. The product is exact.
+// The shortest number that the float stands for, such as 0.1.
 static double get_decimals(float value) {
-    static constexpr double kMostLost = 1e-5; // of the value
-    double six_decimals = std::nearbyint(double(value) * 1e6) / 1e6;
-    return std::fabs(six_decimals - value) <= kMostLost * std::fabs(value) ? six_decimals : value;
+    char digits[64];
+    char *end = std::to_chars(digits, std::end(digits), value, std::chars_format::fixed).ptr;
+    double number = value;
+    std::from_chars(digits, end, number);
+    return number;
+}
+
+// Before the first event, the global holds what the script has set: more exactly than a float can.
+static void take_number(lua_State *L, Variable *variable) {
+    lua_pushstring(L, variable->name);
+    lua_rawget(L, LUA_GLOBALSINDEX);
+    if (lua_type(L, -1) == LUA_TNUMBER) variable->number = lua_tonumber(L, -1);
+    lua_pop(L, 1);
 }
 
 // False for the types that scripts have no global for.
-static bool push_value(lua_State *L, const Variable &variable) {
-    auto part = [](float value) { return float(get_decimals(value)); };
-    const vec4 &v = variable._vec4;
-    switch (variable.type) {
+static bool push_value(lua_State *L, Variable *variable) {
+    switch (variable->type) {
     case kBool:
-        lua_pushboolean(L, variable._bool);
+        lua_pushboolean(L, variable->_bool);
         return true;
     case kInt:
-        lua_pushnumber(L, variable._int);
+        lua_pushnumber(L, variable->_int);
         return true;
     case kFloat:
-        lua_pushnumber(L, get_decimals(variable._float));
+        if (!(variable->flags & kVariablePushed)) take_number(L, variable);
+        if (float(variable->number) != variable->_float) variable->number = get_decimals(variable->_float);
+        lua_pushnumber(L, variable->number);
         return true;
     case kVec2:
-        ScriptPushCopy(L, vec2{part(v.x), part(v.y)});
+        ScriptPushCopy(L, variable->_vec2);
         return true;
     case kVec3:
-        ScriptPushCopy(L, vec3{part(v.x), part(v.y), part(v.z)});
+        ScriptPushCopy(L, variable->_vec3);
         return true;
     case kVec4:
     case kColor:
-        ScriptPushCopy(L, vec4{part(v.x), part(v.y), part(v.z), part(v.w)});
+        ScriptPushCopy(L, variable->_vec4);
         return true;
     case kString:
-        lua_pushstring(L, variable._string ? variable._string : "");
+        lua_pushstring(L, variable->_string ? variable->_string : "");
         return true;
     default:
         return false;
@@ -153,7 +163,7 @@ void LvmThreadUpdateVariables(LvmThread *thread) {
     ProfilerZone zone("LvmThreadUpdateVariables");
     for (Variable *variable : thread->variables) {
         bool is_set = variable->flags & kVariableConstant && variable->flags & kVariablePushed;
-        if (is_set || !push_value(thread->state, *variable)) continue;
+        if (is_set || !push_value(thread->state, variable)) continue;
         lvmthread_set_global(thread, variable->name);
         variable->flags |= kVariablePushed;
     }

@@ -48,6 +48,7 @@ struct Variable : Named {
         quat _quat;
     };
     char *_string = nullptr; // null until one is set
+    double number = 0;       // that a thread's script sees, as long as _float is the nearest float to it
 };
 
 Variable *VariableNew(const char *text, VariableType type); // "name" or "name@uid"
