@@ -104,7 +104,15 @@ TEST_F(ParticleTest, SpansAndDelaysBelongToTheContainer) {
     run("own:Stop()");
     EXPECT_EQ(after(0.1f, "own:GetActiveParticleCount()..tostring(mod.enabled)..tostring(ash.enabled)"),
               "0truefalse");
+    // Scripts may switch it on again there, or off for good.
+    run("own:Play()");
+    pass(0.1f, 20);
+    run("mod.enabled=true");
+    EXPECT_EQ(after(0.1f, "own:GetActiveParticleCount()..tostring(mod.enabled)"), "6false");
+    run("mod.enabled=false own:Stop()");
+    EXPECT_EQ(after(0.1f, "tostring(mod.enabled)..mod.flags"), "false0");
 
+    run("mod.enabled=true");
     run("span.loop=true dly,delay=modifier(pem,'kDelay') delay.min_time=.3 delay.max_time=.3 dly.enabled=true "
         "pem:SetParticleModifierIndex(dly,0) own:Play()");
     EXPECT_EQ(after(0.1f, "own:GetActiveParticleCount()", 2), "0");

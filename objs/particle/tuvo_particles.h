@@ -84,10 +84,10 @@ uint32_t ParticleDataStride(int type); // bytes of an element
 // What a modifier has come to in this container: several systems may play one emitter.
 struct ModifierRun {
     RefOf<ParticleModifier> modifier;
-    bool is_off = false;         // a Span or a Delay has switched it off here
-    float span = 0;              // that a Span or a Delay has chosen, 0 for none
-    float elapsed = 0;           // of a Delay, or since a Noise
-    float remainder = 0;         // of a particle
+    bool is_off = false; // a Span or a Delay has switched it off here, until the container starts again
+    float span = 0;      // that a Span or a Delay has chosen, 0 for none
+    float elapsed = 0;   // of a Delay, or since a Noise
+    float remainder = 0; // of a particle
     std::vector<uint32_t> fired; // bursts, by their serials
 };
 

@@ -35,32 +35,21 @@ static void follow_modifiers(Particles *particles, const List<ParticleModifier> 
     runs.resize(modifiers.count);
 }
 
-// The emitter's own container switches the modifiers themselves.
-static bool is_enabled(const ParticleEmitter &emitter, const Particles &particles, const ModifierRun &run) {
-    if (&particles == &emitter.particles) return run.modifier->flags & kModifierEnabled;
-    return !run.is_off && ParticleModifierGetFlags(*run.modifier) & kModifierEnabled;
+static bool is_enabled(const ModifierRun &run) {
+    return !run.is_off && run.modifier->flags & kModifierEnabled;
 }
 
 // The length of the emitter's cycle here, 1 when there is none.
-static float get_span(const ParticleEmitter &emitter, const Particles &particles) {
+static float get_span(const Particles &particles) {
     for (const ModifierRun &run : particles.runs) {
-        if (is_enabled(emitter, particles, run) && run.modifier->data.type == ParticleModifierType::kSpan)
-            return run.span;
+        if (is_enabled(run) && run.modifier->data.type == ParticleModifierType::kSpan) return run.span;
     }
     return 1;
 }
 
 float particlepass_cycle_time(const ParticlePass &pass) {
-    float span = get_span(*pass.emitter, *pass.particles), time = pass.particles->playback_time;
+    float span = get_span(*pass.particles), time = pass.particles->playback_time;
     return span != 0 ? time / span : time;
-}
-
-void ParticlePassSwitchOff(ParticlePass *pass, ModifierRun *run) {
-    run->is_off = true;
-    if (pass->particles != &pass->emitter->particles) return;
-    ParticleModifier *modifier = run->modifier;
-    modifier->was_enabled |= modifier->flags & kModifierEnabled;
-    modifier->flags &= ~uint32_t(kModifierEnabled);
 }
 
 uint32_t ParticlePassEmit(ParticlePass *pass, int32_t count, const NumberDistribution &lifetime) {
@@ -116,7 +105,7 @@ bool ParticlePassBegin(ParticlePass *pass, ParticlePhase phase) {
 uint32_t ParticlePassRun(ParticlePass *pass) {
     uint32_t born = 0;
     for (ModifierRun &run : pass->particles->runs) {
-        if (!is_enabled(*pass->emitter, *pass->particles, run)) continue;
+        if (!is_enabled(run)) continue;
         const ParticleModifierKind &kind = *run.modifier->kind;
         if (!(kind.phases & pass->phase) || !kind.run || (kind.needs_source && !pass->source)) continue;
         pass->modifier = run.modifier;
