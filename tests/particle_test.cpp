@@ -138,9 +138,21 @@ TEST_F(ParticleTest, NothingGathersWhileAnEffectRests) {
     run("pem=emitter('smoke',99) mod,data=modifier(pem,'kSpawn') fix(data.rate,10) fix(data.lifetime,99)"
         "psy=system(1)");
     EXPECT_EQ(after(0.1f, "psy:GetActiveParticleCount()"), "1");
-    app_run.stats.app_time += 5;
-    app_run.stats.frame += 50;
+    auto rest = [] {
+        app_run.stats.app_time += 5;
+        app_run.stats.frame += 50;
+    };
+    rest();
     EXPECT_EQ(after(0.1f, "psy:GetActiveParticleCount()"), "2");
+    rest();
+    run("ps=psy:GetParticlesAt(0) ps.sync_time=ps.sync_time+4.1"); // a script wants a second of it
+    EXPECT_EQ(after(0.1f, "psy:GetActiveParticleCount()"), "12");
+    for (int i = 0; i < 10; ++i) { // one that blinks goes on as fast as others
+        app_run.stats.app_time += 0.1;
+        app_run.stats.frame += 2;
+        pass(0.1f);
+    }
+    EXPECT_EQ(run("result=psy:GetActiveParticleCount()"), "32");
 }
 
 TEST_F(ParticleTest, AWarmStartEndsAndItsParticlesAge) {

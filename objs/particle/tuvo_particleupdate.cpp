@@ -215,19 +215,19 @@ static void remove_ended(ParticlePass *pass) {
     if (ParticlePassBegin(pass, kRemovalPhase) && ParticlePassRun(pass)) begin_new(pass);
 }
 
-// Begins the frame's step, and gives false when no time has passed. The first one has no past; a frame in
-// which a level was loaded may have taken long. Nor has one after a rest, in which the object was hidden or
-// its scene stood still: all that would have been born meanwhile would come at once.
+// Begins the frame's step, and gives false when no time has passed. It takes as long as the latest one is
+// ago. After the start, and after a rest in which the object was hidden or its scene stood still, it takes
+// only as long as the frame: all that would have been born before would come at once.
 static bool begin_step(const ParticlePlay &play) {
-    static constexpr float kLongestFirst = 0.5f;
+    static constexpr float kLongest = 0.5f; // of these frames, in which a level may have been loaded
     Particles *particles = play.particles;
     const AppStats &stats = app_run.stats;
-    if (particles->sync_time == stats.app_time) return false;
-    double missed = stats.app_time - particles->sync_time;
-    bool has_rested =
-        particles->has_started && stats.frame - particles->sync_frame > 1 && missed > kLongestFirst;
-    bool has_past = !has_rested && (particles->has_started || particles->sync_time != 0);
-    particles->step = has_past ? MathMax(missed, stats.delta_time) : MathMin(stats.delta_time, kLongestFirst);
+    double passed = stats.app_time - particles->sync_time;
+    if (passed == 0) return false;
+    bool is_new = !particles->has_started && particles->sync_time == 0;
+    bool has_rested = particles->has_started && stats.frame - particles->sync_frame > 1 && passed > kLongest;
+    particles->step =
+        is_new || has_rested ? MathMin(stats.delta_time, kLongest) : MathMax(passed, stats.delta_time);
     if (!std::exchange(particles->has_started, true))
         particles->warmstart = EmissionGetWarmstart(play.emitter->emission);
     particles->sync_time = stats.app_time;
