@@ -126,6 +126,7 @@ struct Particles {
     ParticleType type = ParticleType::kSprite;
     uint32_t count = 0;             // slots
     AssetUse<struct Entity> entity; // of which every particle carries a copy
+    bool is_faulty = false;         // the entity's text has a mistake, which the log has told
     float step = 0;                 // seconds that the latest sync took
     double sync_time = 0;           // the App's at that sync; a script may have set it
     uint32_t sync_frame = 0;        // likewise, by its number

@@ -3,6 +3,7 @@
 // Scripts hear of it between phases, and may change everything then: see ParticlePassBegin.
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
+#include "objs/lvm/tuvo_lvm.h"
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
@@ -141,7 +142,7 @@ static void add_objects(const ParticlePass &pass) {
         std::span<RefOf<Object>> objects = ParticlesGet<kObjectData>(particles);
         if (slot >= objects.size() || objects[slot]) continue;
         Scene *scene = pass.object->scene;
-        uint32_t next = scene->objects.count;
+        uint32_t next = scene->objects.count, errors = lvm->revision;
         Object *object = SceneAddEntity(scene, *entity, place);
         bool is_wanted = !pass.is_over() && entity && particles.entity == entity;
         objects = ParticlesGet<kObjectData>(particles);
@@ -153,6 +154,8 @@ static void add_objects(const ParticlePass &pass) {
             auto *effect = ObjectGetData<ParticleSystem>(scene->objects[next]);
             if (effect) effect->origins = origins;
         }
+        pass.particles->is_faulty = !object && lvm->revision != errors;
+        if (pass.particles->is_faulty) return;
         if (!object) continue;
         mark_spawned(object);
         ParticleHide(object);
@@ -163,7 +166,7 @@ static void add_objects(const ParticlePass &pass) {
 static void begin_new(ParticlePass *pass) {
     ProfilerZone zone("particleemitter_initial_phase");
     if (!ParticlePassBegin(pass, kInitialPhase)) return;
-    if (pass->particles->entity) {
+    if (pass->particles->entity && !pass->particles->is_faulty) {
         add_objects(*pass);
         if (!ParticlePassBegin(pass, kInitialPhase)) return;
     }
