@@ -229,6 +229,8 @@ TEST_F(ParticleTest, NetworksAreWhatTheyWereOnceLoadedAgain) {
             pem = emitter('shape' .. type)
             pem:SetEmissionType(type)
         end
+        Lib:AddAsset('ring', Asset.AssetType.kMesh) Mesh.New('ring')
+        pnt:GetParticleEmitter('shape6'):SetEmissionGeometry('ring')
         pnt:GetParticleEmitter('shape4').emission.cube.size = Vec3:Set(1, 2, 3)
         pnt:GetParticleEmitter('shape9').emission.motion.target = 77)");
     std::string text = WrittenText(ParticleNetworkWriteLua, LibGetParticleNetwork("effect"));
@@ -237,6 +239,8 @@ TEST_F(ParticleTest, NetworksAreWhatTheyWereOnceLoadedAgain) {
     run("Lib:AddAsset('copy', Asset.AssetType.kParticleNetwork)");
     std::string again = text;
     again.replace(again.find("effect"), 6, "copy");
+    std::string mesh = std::to_string(LibFindAsset("ring", AssetType::kMesh)->uid);
+    again.replace(again.find('"' + mesh + '"') + 1, mesh.size(), "ring"); // as older files have it
     run(again);
     again = WrittenText(ParticleNetworkWriteLua, LibGetParticleNetwork("copy"));
     again.replace(again.find("copy"), 4, "effect");
