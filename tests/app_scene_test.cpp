@@ -334,7 +334,7 @@ TEST_F(AppSceneTest, RegionsUnloadWhatNobodyNeeds) {
 }
 
 // Not in every frame, which would fill the log; but it comes once its file is mended.
-TEST_F(AppSceneTest, ARegionAsksOnceInAWhileForABrokenScene) {
+TEST_F(AppSceneTest, ARegionReadsABrokenSceneOnce) {
     write("b@12.scn", "scn=Scene.New('b'");
     write("a@11.scn", R"(
         scn = Scene.New('a') scn.active = true
@@ -349,8 +349,10 @@ TEST_F(AppSceneTest, ARegionAsksOnceInAWhileForABrokenScene) {
     size_t first = log.find("b@12.scn");
     EXPECT_NE(first, std::string::npos);
     EXPECT_EQ(log.find("b@12.scn", first + 1), std::string::npos) << log;
+    write("b@12.scn", "_G.reads=(_G.reads or 0)+1"); // makes none
+    frames(20);
+    EXPECT_EQ(run("return reads"), "1");
     write("b@12.scn", "scn=Scene.New('b')");
-    app_run.stats.app_time += 1;
     frames();
     EXPECT_EQ(list(), "ab");
 }

@@ -232,8 +232,8 @@ TEST_F(NavigationTest, ManyChangesLeaveWhatAFreshBuildGives) {
         for i = 1, 12 do map:AddConnection('c' .. i, place(), place(), 0.5 + random(2), random(2) == 1, 1) end
         for i = 1, 30 do nav:AddObstacle('o' .. i, place(), 1 + random(3), random(30) / 10, map.cap) end
         nav:AddAbility('swim', 2)
-        for i = 1, 9 do
-            local zone, at = map:AddZone('z' .. i, 0, 1), place()
+        for i = 1, 20 do
+            local zone, at = map:AddZone('z' .. i, 56 + i, 1), place() -- also 63 and above
             zone:AddSector()
             for k = 0, 3 do zone:AddPoint(0, Vec3:Set(at.x + k % 2 * 5, at.y + math.floor(k / 2) * 5, at.z)) end
             zone:UpdateOutline(0, 0.5)
@@ -246,7 +246,7 @@ TEST_F(NavigationTest, ManyChangesLeaveWhatAFreshBuildGives) {
             elseif what == 2 then nav:GetObstacleAt(random(30)).location = place()
             elseif what == 3 then map:UpdateTile(random(10), random(10), random(2))
             elseif what == 4 then
-                local zone = map:GetZoneAt(random(9))
+                local zone = map:GetZoneAt(random(20))
                 zone.ability_mask = 0
                 zone.ability_mask = 1 + random(3)
             else map:Update() end

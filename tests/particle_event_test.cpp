@@ -119,6 +119,16 @@ TEST_F(ParticleEventTest, StonesBelongToTheirParticles) {
     EXPECT_EQ(run("result=stones(print)"), "0");
 }
 
+// Particles would ask for their stones in every frame.
+TEST_F(ParticleEventTest, AnEntityWithAMistakeIsToldOnce) {
+    run("play(1,3) local text='_G.tries=(tries or 0)+1 scn:Add()' Stream.SetData(stone.object,text,#text)");
+    for (int i = 0; i < 9; ++i) frame();
+    EXPECT_EQ(run("result=tries"), "1");
+    run("local text='scn:AddEmpty(\"stone@10\")' Stream.SetData(stone.object,text,#text) psy:Stop() psy:Play()");
+    frame();
+    EXPECT_EQ(run("result=scn:GetObjectAt(scn.object_count-1).name"), "stone");
+}
+
 // A bomb whose fuse is the effect that throws bombs.
 TEST_F(ParticleEventTest, EffectsDontThrowThemselvesWithoutEnd) {
     run("play(1,3) local text='scn:AddEmpty(\"stone@10\") local psy=scn:AddParticleSystem(\"fuse@12\",1) "

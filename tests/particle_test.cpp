@@ -104,7 +104,15 @@ TEST_F(ParticleTest, SpansAndDelaysBelongToTheContainer) {
     run("own:Stop()");
     EXPECT_EQ(after(0.1f, "own:GetActiveParticleCount()..tostring(mod.enabled)..tostring(ash.enabled)"),
               "0truefalse");
+    // Scripts may switch it on again there, or off for good.
+    run("own:Play()");
+    pass(0.1f, 20);
+    run("mod.enabled=true");
+    EXPECT_EQ(after(0.1f, "own:GetActiveParticleCount()..tostring(mod.enabled)"), "6false");
+    run("mod.enabled=false own:Stop()");
+    EXPECT_EQ(after(0.1f, "tostring(mod.enabled)..mod.flags"), "false0");
 
+    run("mod.enabled=true");
     run("span.loop=true dly,delay=modifier(pem,'kDelay') delay.min_time=.3 delay.max_time=.3 dly.enabled=true "
         "pem:SetParticleModifierIndex(dly,0) own:Play()");
     EXPECT_EQ(after(0.1f, "own:GetActiveParticleCount()", 2), "0");
@@ -130,9 +138,21 @@ TEST_F(ParticleTest, NothingGathersWhileAnEffectRests) {
     run("pem=emitter('smoke',99) mod,data=modifier(pem,'kSpawn') fix(data.rate,10) fix(data.lifetime,99)"
         "psy=system(1)");
     EXPECT_EQ(after(0.1f, "psy:GetActiveParticleCount()"), "1");
-    app_run.stats.app_time += 5;
-    app_run.stats.frame += 50;
+    auto rest = [] {
+        app_run.stats.app_time += 5;
+        app_run.stats.frame += 50;
+    };
+    rest();
     EXPECT_EQ(after(0.1f, "psy:GetActiveParticleCount()"), "2");
+    rest();
+    run("ps=psy:GetParticlesAt(0) ps.sync_time=ps.sync_time+4.1"); // a script wants a second of it
+    EXPECT_EQ(after(0.1f, "psy:GetActiveParticleCount()"), "12");
+    for (int i = 0; i < 10; ++i) { // one that blinks goes on as fast as others
+        app_run.stats.app_time += 0.1;
+        app_run.stats.frame += 2;
+        pass(0.1f);
+    }
+    EXPECT_EQ(run("result=psy:GetActiveParticleCount()"), "32");
 }
 
 TEST_F(ParticleTest, AWarmStartEndsAndItsParticlesAge) {
@@ -209,6 +229,8 @@ TEST_F(ParticleTest, NetworksAreWhatTheyWereOnceLoadedAgain) {
             pem = emitter('shape' .. type)
             pem:SetEmissionType(type)
         end
+        Lib:AddAsset('ring', Asset.AssetType.kMesh) Mesh.New('ring')
+        pnt:GetParticleEmitter('shape6'):SetEmissionGeometry('ring')
         pnt:GetParticleEmitter('shape4').emission.cube.size = Vec3:Set(1, 2, 3)
         pnt:GetParticleEmitter('shape9').emission.motion.target = 77)");
     std::string text = WrittenText(ParticleNetworkWriteLua, LibGetParticleNetwork("effect"));
@@ -217,6 +239,8 @@ TEST_F(ParticleTest, NetworksAreWhatTheyWereOnceLoadedAgain) {
     run("Lib:AddAsset('copy', Asset.AssetType.kParticleNetwork)");
     std::string again = text;
     again.replace(again.find("effect"), 6, "copy");
+    std::string mesh = std::to_string(LibFindAsset("ring", AssetType::kMesh)->uid);
+    again.replace(again.find('"' + mesh + '"') + 1, mesh.size(), "ring"); // as older files have it
     run(again);
     again = WrittenText(ParticleNetworkWriteLua, LibGetParticleNetwork("copy"));
     again.replace(again.find("copy"), 4, "effect");

@@ -10,11 +10,27 @@ static void set_name(ParticleModifier *modifier, const char *name) {
     utils_copy_text(modifier->name, name ? name : "");
 }
 
+// What a Span or a Delay has switched off in the emitter's own container reads as disabled. Whoever sets it
+// anew switches it on there, too.
+static uint32_t get_flags(ParticleModifier *modifier) {
+    const ModifierRun *run = ParticlesFindRun(modifier->particleemitter->particles, *modifier);
+    return run && run->is_off ? modifier->flags & ~uint32_t(kModifierEnabled) : modifier->flags;
+}
+
+static bool is_enabled(ParticleModifier *modifier) { return get_flags(modifier) & kModifierEnabled; }
+
+static void switch_on(ParticleModifier *modifier) {
+    for (ModifierRun &run : modifier->particleemitter->particles.runs) {
+        if (run.modifier == modifier) run.is_off = false;
+    }
+}
+
 static const ScriptMember kParticleModifier[] = {
     reference("particleemitter", &ParticleModifier::particleemitter),
     view("data", &ParticleModifier::data, kReadOnly),
-    flags("flags", &ParticleModifier::flags),
-    bit<kModifierEnabled>("enabled", &ParticleModifier::flags),
+    script_with_getter(flags("flags", &ParticleModifier::flags).then(switch_on), get_flags),
+    script_with_getter(bit<kModifierEnabled>("enabled", &ParticleModifier::flags).then(switch_on),
+                       is_enabled),
     number("uid", &ParticleModifier::uid, kReadOnly),
     property("name", "char *", get_name, set_name),
 };

@@ -1,4 +1,5 @@
 #include "objs/particle/tuvo_particles.h"
+#include "objs/base/tuvo_run.h"
 #include "objs/bind/tuvo_bind.h"
 
 // A table of all elements: numbers, or views of what is larger.
@@ -21,6 +22,9 @@ static int get_data_type(Particles *particles, uint8_t index) {
     return index < particles->kinds.size() ? particles->kinds[index] : 0;
 }
 
+// The next step catches up from the time that a script has set, however long the particles had rested.
+static void count_from_here(Particles *particles) { particles->sync_frame = app_run.stats.frame; }
+
 static const ScriptMember kParticles[] = {
     number("type", &Particles::type, kReadOnly),
     reference("entity", &Particles::entity),
@@ -28,7 +32,7 @@ static const ScriptMember kParticles[] = {
     number("count", &Particles::count, kReadOnly),
     number("active", &Particles::active, kReadOnly),
     count("data_count", &Particles::kinds),
-    number("sync_time", &Particles::sync_time),
+    number("sync_time", &Particles::sync_time).then(count_from_here),
     array<kDurationData>("duration"),
     array<kLifetimeData>("lifetime"),
     array<kSizeData>("size"),

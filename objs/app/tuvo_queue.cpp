@@ -46,9 +46,11 @@ static void cancel(AppRequest *request) {
 
 bool AppLoadAssetAsync(Asset *asset) {
     if (!asset || (asset->object && !(asset->flags & kAssetLoading))) return false;
+    if (find(asset, false)) return true;
     AppRequest request;
     request.asset = asset;
-    return find(asset, false) || add(request);
+    request.file_stamp = UtilsFileStamp(AssetFileName(*asset).c_str());
+    return add(request);
 }
 
 bool AppAddToSceneAsync(Asset *asset, Scene *target) {
@@ -197,7 +199,10 @@ static void finish(const AppRequest &request) {
     if (request.unload) return;
     if (request.target) SceneWelcome(request.target);
     if (request.is_additive) return;
-    if (request.asset) lib_tell_unmade(*request.asset, "The App"); // for which somebody may wait for ever
+    if (Asset *asset = request.asset) {
+        lib_tell_unmade(*asset, "The App"); // for which somebody may wait for ever
+        if (!asset->object) asset->vain_stamp = request.file_stamp;
+    }
     AppAddScene(AssetGetRecord<Scene>(request.asset));
 }
 

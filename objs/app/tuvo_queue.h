@@ -13,6 +13,7 @@ struct AppRequest : AsyncRequest {
     UidPairs fresh;           // of that content
     bool has_joined = false;  // the text builds in the target, or in the object's scene, already
     uint32_t refused = 0;     // the frame in which the scene was last found in use
+    int64_t file_stamp = 0;   // of the asset's file, before it was read
 };
 
 // False when there is nothing to do: the asset is loaded, or isn't, or a load that hasn't begun is called

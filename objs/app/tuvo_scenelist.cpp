@@ -112,8 +112,13 @@ static bool unload(Scene *scene) {
     return true;
 }
 
+// Regions ask in every frame. What has made no scene is read again once somebody has written it anew.
+static bool is_known_to_fail(const Asset &asset) {
+    return asset.vain_stamp && asset.vain_stamp == UtilsFileStamp(AssetFileName(asset).c_str());
+}
+
 void AppLoadSubScene(Asset *asset, bool asynchronous) {
-    if (app) load(asset, asynchronous);
+    if (app && !(asynchronous && is_known_to_fail(*asset))) load(asset, asynchronous);
 }
 
 void AppUnloadSubScene(Scene *scene) {

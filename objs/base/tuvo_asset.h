@@ -88,10 +88,11 @@ struct Asset : AssetData {
     uint32_t links = 0; // records that hold this one's record
     int32_t flags = 0;
 
-    uint32_t records = 0; // that point here: the loaded one, and those that it replaced
-    bool freed = false;   // and only waits for the last of them
-    bool partial = false; // its file stopped with an error: saving would lose what it didn't reach
-    bool saving = false;  // its new files wait for their place
+    uint32_t records = 0;   // that point here: the loaded one, and those that it replaced
+    bool freed = false;     // and only waits for the last of them
+    bool partial = false;   // its file stopped with an error: saving would lose what it didn't reach
+    bool saving = false;    // its new files wait for their place
+    int64_t vain_stamp = 0; // of its file, when the App has loaded that and got no record; 0 for never
     // In the name of its file: none (-1), or another asset's when the file was copied by hand. Then the
     // entry's own is a new one at every opening, until the asset is saved.
     int64_t file_uid = -1;

@@ -197,6 +197,13 @@ bool UtilsIsFile(const char *path) {
     return path && fs::is_regular_file(path, error) && fs::file_size(path, error) != 0 && !error;
 }
 
+int64_t UtilsFileStamp(const char *path) {
+    std::error_code error;
+    int64_t time = fs::last_write_time(path, error).time_since_epoch().count();
+    // The clocks of files are slow: two versions may have one time.
+    return error ? -1 : time + int64_t(fs::file_size(path, error));
+}
+
 bool UtilsMakeDir(std::string_view path, bool absolute) {
     std::string_view folders = utils_get_directory(path);
     std::string built = absolute && folders.starts_with('/') ? "/" : "";

@@ -158,6 +158,7 @@ Asset *lib_bind_asset(const char *name, AssetType type, void *record) {
     lib_touch(asset); // a script makes it anew
     asset->object = record;
     asset->partial = false;
+    asset->vain_stamp = 0;
     ++asset->records;
     return asset;
 }

@@ -7,26 +7,26 @@
 #include <algorithm>
 #include <cstring>
 
-static Zone *find_other(const Map &map, uint8_t type, const Zone *except) {
-    for (size_t i = map.zones.count; i-- > 0;) {
-        if (map.zones[i]->type == type && map.zones[i] != except) return map.zones[i];
+Zone *MapGetZoneByType(Map *map, uint8_t type) {
+    for (Zone *zone : map->zones) {
+        if (zone->type == type) return zone;
     }
     return nullptr;
 }
 
-Zone *MapGetZoneByType(Map *map, uint8_t type) { return find_other(*map, type, nullptr); }
+static uint8_t find_free_type(Map *map) {
+    for (int type = 1; type <= UINT8_MAX; ++type) {
+        if (type != kWalkableArea && !MapGetZoneByType(map, uint8_t(type))) return uint8_t(type);
+    }
+    return kWalkableArea;
+}
 
 Zone *MapAddZone(Map *map, const char *text, uint8_t type, int ability_mask) {
     ProfilerZone profiled("MapAddZone");
     if (map->zones.count == UINT8_MAX) return nullptr;
     Zone *zone = new Zone{.map = map, .ability_mask = ability_mask};
     utils_parse_name_uid(zone, text);
-    if (!type || MapGetZoneByType(map, type)) {
-        bool is_last = map->zones.count == UINT8_MAX - 1;
-        type = 1;
-        while (MapGetZoneByType(map, type) || (type == kWalkableArea && !is_last)) ++type;
-    }
-    zone->type = type;
+    zone->type = !type || MapGetZoneByType(map, type) ? find_free_type(map) : type;
     ListAdd(&map->zones, zone);
     return zone;
 }
@@ -76,22 +76,26 @@ void ZoneSetCost(Zone *zone, uint8_t cost) {
     zone->cost = cost;
 }
 
+static void set_flags(dtNavMesh *mesh, const TileHeader &header, const Zone &zone) {
+    const dtMeshTile *tile = mesh->getTileAt(header.x, header.y, header.layer);
+    for (int i = 0; tile && i < tile->header->polyCount; ++i) {
+        const dtPoly &polygon = tile->polys[i];
+        if (polygon.getType() == DT_POLYTYPE_GROUND && polygon.getArea() == zone.type)
+            mesh->setPolyFlags(mesh->getPolyRefBase(tile) | uint32_t(i), uint16_t(zone.ability_mask));
+    }
+}
+
 void ZoneSetAbilityMask(Zone *zone, int ability_mask) {
     ProfilerZone profiled("ZoneSetAbilityMask");
     zone->ability_mask = ability_mask;
-    // Ground of that type has the default ability, whatever the zone says.
-    if (!zone->map->tiles || zone->type == kWalkableArea) return;
-    zone->map->tiles->usable.clear();
-    dtNavMesh *mesh = zone->map->tiles->mesh.get();
-    uint8_t area = zone->type < kAreaCount ? zone->type : 0; // as the mesh has it
+    MapTiles *tiles = zone->map->tiles;
+    if (!tiles || zone->type == kWalkableArea) return; // ground of that type has the default ability
+    tiles->usable.clear();
     for (const Sector *sector : zone->sectors) {
-        for (auto [x, y, layer] : sector->tiles) {
-            const dtMeshTile *tile = mesh->getTileAt(x, y, layer);
-            for (int i = 0; tile && i < tile->header->polyCount; ++i) {
-                const dtPoly &polygon = tile->polys[i];
-                if (polygon.getType() == DT_POLYTYPE_GROUND && polygon.getArea() == area)
-                    mesh->setPolyFlags(mesh->getPolyRefBase(tile) | uint32_t(i), uint16_t(ability_mask));
-            }
+        if (zone->type < kAreaCount) {
+            for (const TileHeader &tile : sector->tiles) set_flags(tiles->mesh.get(), tile, *zone);
+        } else {
+            map_build_tiles(zone->map, sector->tiles); // whose mesh doesn't tell such types apart
         }
     }
 }

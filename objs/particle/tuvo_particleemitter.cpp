@@ -61,22 +61,10 @@ bool ParticleEmitterPause(ParticleEmitter *emitter) { return change_state(emitte
 // Its systems clear the particles.
 bool ParticleEmitterStop(ParticleEmitter *emitter) {
     if (emitter->state == kStop) return false;
-    for (ParticleModifier *modifier : emitter->modifiers) {
-        if (modifier->data.type == ParticleModifierType::kDelay) modifier->flags |= kModifierEnabled;
-    }
+    emitter->particles.runs.clear(); // scripts see at once that its Delays work again
     emitter->particles.playback_time = 0;
     ++emitter->stops;
     return change_state(emitter, kStop, kOnStop);
-}
-
-void ParticleEmitterReset(ParticleEmitter *emitter, Particles *particles) {
-    if (particles == &emitter->particles) {
-        for (ParticleModifier *modifier : emitter->modifiers) {
-            modifier->flags = ParticleModifierGetFlags(*modifier);
-            modifier->was_enabled = false;
-        }
-    }
-    ParticlesClear(particles);
 }
 
 static const ParticleModifier *get_span(const ParticleEmitter &emitter) {
@@ -96,8 +84,7 @@ float ParticleEmitterGetDuration(const ParticleEmitter &emitter, const Particles
 
 static bool is_waiting(const ParticleEmitter &emitter, const Particles &particles) {
     return std::ranges::any_of(emitter.modifiers, [&](const ParticleModifier *modifier) {
-        if (modifier->data.type != ParticleModifierType::kDelay ||
-            !(ParticleModifierGetFlags(*modifier) & kModifierEnabled))
+        if (modifier->data.type != ParticleModifierType::kDelay || !(modifier->flags & kModifierEnabled))
             return false;
         const ModifierRun *run = ParticlesFindRun(particles, *modifier);
         return !run || !run->is_off;

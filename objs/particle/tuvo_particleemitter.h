@@ -47,7 +47,6 @@ void ParticleEmitterSort(ParticleEmitter *emitter);
 bool ParticleEmitterPlay(ParticleEmitter *emitter);
 bool ParticleEmitterPause(ParticleEmitter *emitter);
 bool ParticleEmitterStop(ParticleEmitter *emitter);
-void ParticleEmitterReset(ParticleEmitter *emitter, Particles *particles); // one of those that play it
 
 void ParticleEmitterSetParticleType(ParticleEmitter *emitter, ParticleType type, uint32_t count);
 bool ParticleEmitterSetEmissionEntity(ParticleEmitter *emitter, Entity *entity);
@@ -98,7 +97,5 @@ template <int Axes> DistributionValue<Axes> ParticlePassEvaluate(const ParticleP
     return DistributionEvaluate(distribution,
                                 interpolates ? particlepass_cycle_time(pass) : pass.particles->playback_time);
 }
-// The modifier does nothing more in this container until it starts again.
-void ParticlePassSwitchOff(ParticlePass *pass, ModifierRun *run);
 // Bears particles in free slots, the lowest first, at places that the emission gives. Gives how many.
 uint32_t ParticlePassEmit(ParticlePass *pass, int32_t count, const NumberDistribution &lifetime);

@@ -30,12 +30,8 @@ void ParticleModifierFree(ParticleModifier *modifier) {
     RefFree(modifier);
 }
 
-uint32_t ParticleModifierGetFlags(const ParticleModifier &modifier) {
-    return modifier.was_enabled ? modifier.flags | kModifierEnabled : modifier.flags;
-}
-
 void ParticleModifierCopy(ParticleModifier *modifier, const ParticleModifier &from) {
-    modifier->flags = ParticleModifierGetFlags(from);
+    modifier->flags = from.flags;
     if (from.data.settings) modifier->kind->settings->copy(modifier->data.settings, from.data.settings);
 }
 
@@ -49,7 +45,7 @@ uint64_t ParticleModifierGetArrays(const ParticleModifier &modifier) {
 }
 
 void ParticleModifierWriteLua(const ParticleModifier *modifier, LuaText *text) {
-    LuaTextPrint(text, "mod.flags=%d\n", int32_t(ParticleModifierGetFlags(*modifier)));
+    LuaTextPrint(text, "mod.flags=%d\n", int32_t(modifier->flags));
     if (!modifier->data.settings) return;
     LuaTextLocal(text, "dat", "mod.data.%s", modifier->kind->member);
     script_save_record(text, "dat", *modifier->kind->settings->type, modifier->data.settings);

@@ -130,9 +130,7 @@ enum ParticleModifierFlag : uint32_t { kModifierEnabled = 1 };
 
 struct ParticleModifier : Named {
     ParticleEmitter *particleemitter = nullptr; // owner
-    uint32_t flags = 0;
-    // Until the emitter's own container starts again, in which a Span or a Delay has switched it off.
-    bool was_enabled = false;
+    uint32_t flags = 0;                         // as its maker left them: see ModifierRun::is_off
     ParticleModifierData data;
     const ParticleModifierKind *kind = nullptr;
     uint8_t sort_key = 0;
@@ -143,7 +141,6 @@ struct ParticleModifier : Named {
 ParticleModifier *ParticleModifierNew(ParticleEmitter *emitter, const char *text, ParticleModifierType type);
 void ParticleModifierFree(ParticleModifier *modifier);
 void ParticleModifierCopy(ParticleModifier *modifier, const ParticleModifier &from); // of the same kind
-uint32_t ParticleModifierGetFlags(const ParticleModifier &modifier);                 // as its maker left them
 int ParticleModifierGetLayer(const ParticleModifier &modifier);                      // 0 to 3
 uint64_t ParticleModifierGetArrays(const ParticleModifier &modifier);
 void ParticleModifierWriteLua(const ParticleModifier *modifier, LuaText *text); // as "mod"

@@ -153,7 +153,10 @@ void ParticleShow(Object *object) {
 }
 
 void ParticlesSetEntity(Particles *particles, Entity *entity) {
-    if (entity != particles->entity) remove_objects(particles);
+    if (entity != particles->entity) {
+        remove_objects(particles);
+        particles->is_faulty = false;
+    }
     particles->entity = entity;
 }
 
@@ -220,7 +223,7 @@ void ParticlesClear(Particles *particles) {
     }
     particles->active = 0;
     particles->step = particles->sync_time = particles->playback_time = 0;
-    particles->has_started = false;
+    particles->has_started = particles->is_faulty = false;
     particles->update_time = -1e9f;
     particles->runs.clear();
 }

@@ -84,10 +84,10 @@ uint32_t ParticleDataStride(int type); // bytes of an element
 // What a modifier has come to in this container: several systems may play one emitter.
 struct ModifierRun {
     RefOf<ParticleModifier> modifier;
-    bool is_off = false;         // a Span or a Delay has switched it off here
-    float span = 0;              // that a Span or a Delay has chosen, 0 for none
-    float elapsed = 0;           // of a Delay, or since a Noise
-    float remainder = 0;         // of a particle
+    bool is_off = false; // a Span or a Delay has switched it off here, until the container starts again
+    float span = 0;      // that a Span or a Delay has chosen, 0 for none
+    float elapsed = 0;   // of a Delay, or since a Noise
+    float remainder = 0; // of a particle
     std::vector<uint32_t> fired; // bursts, by their serials
 };
 
@@ -126,6 +126,7 @@ struct Particles {
     ParticleType type = ParticleType::kSprite;
     uint32_t count = 0;             // slots
     AssetUse<struct Entity> entity; // of which every particle carries a copy
+    bool is_faulty = false;         // the entity's text has a mistake, which the log has told
     float step = 0;                 // seconds that the latest sync took
     double sync_time = 0;           // the App's at that sync; a script may have set it
     uint32_t sync_frame = 0;        // likewise, by its number

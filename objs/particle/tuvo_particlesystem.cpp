@@ -141,8 +141,7 @@ static void update_emitter(const ParticleSystem &system, const ParticlePlay &pla
     int32_t state = play.emitter->state == kStop ? kStop : ParticleSystemGetState(system);
     uint32_t stops = play.emitter->stops + (shares_state(system) ? system.network->stops : system.stops);
     bool was_stopped = std::exchange(play.particles->stops, stops) != stops;
-    if (play.particles->has_started && (was_stopped || state == kStop))
-        ParticleEmitterReset(play.emitter, play.particles);
+    if (play.particles->has_started && (was_stopped || state == kStop)) ParticlesClear(play.particles);
     if (state == kStop) return;
     if (state == kPlay) {
         ParticleEmitterUpdate(play);
@@ -264,7 +263,7 @@ void ParticleSystemRewind(ParticleSystem *system) {
     const ParticleNetwork *network = ParticleSystemGetNetwork(*system);
     for (size_t i = network ? network->particleemitters.count : 0; i-- > 0;) {
         ParticlePlay play = ParticleSystemGetPlay(*system, i);
-        if (play.particles) ParticleEmitterReset(play.emitter, play.particles);
+        if (play.particles) ParticlesClear(play.particles);
     }
 }
 

@@ -3,6 +3,7 @@
 // Scripts hear of it between phases, and may change everything then: see ParticlePassBegin.
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
+#include "objs/lvm/tuvo_lvm.h"
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
@@ -35,32 +36,21 @@ static void follow_modifiers(Particles *particles, const List<ParticleModifier> 
     runs.resize(modifiers.count);
 }
 
-// The emitter's own container switches the modifiers themselves.
-static bool is_enabled(const ParticleEmitter &emitter, const Particles &particles, const ModifierRun &run) {
-    if (&particles == &emitter.particles) return run.modifier->flags & kModifierEnabled;
-    return !run.is_off && ParticleModifierGetFlags(*run.modifier) & kModifierEnabled;
+static bool is_enabled(const ModifierRun &run) {
+    return !run.is_off && run.modifier->flags & kModifierEnabled;
 }
 
 // The length of the emitter's cycle here, 1 when there is none.
-static float get_span(const ParticleEmitter &emitter, const Particles &particles) {
+static float get_span(const Particles &particles) {
     for (const ModifierRun &run : particles.runs) {
-        if (is_enabled(emitter, particles, run) && run.modifier->data.type == ParticleModifierType::kSpan)
-            return run.span;
+        if (is_enabled(run) && run.modifier->data.type == ParticleModifierType::kSpan) return run.span;
     }
     return 1;
 }
 
 float particlepass_cycle_time(const ParticlePass &pass) {
-    float span = get_span(*pass.emitter, *pass.particles), time = pass.particles->playback_time;
+    float span = get_span(*pass.particles), time = pass.particles->playback_time;
     return span != 0 ? time / span : time;
-}
-
-void ParticlePassSwitchOff(ParticlePass *pass, ModifierRun *run) {
-    run->is_off = true;
-    if (pass->particles != &pass->emitter->particles) return;
-    ParticleModifier *modifier = run->modifier;
-    modifier->was_enabled |= modifier->flags & kModifierEnabled;
-    modifier->flags &= ~uint32_t(kModifierEnabled);
 }
 
 uint32_t ParticlePassEmit(ParticlePass *pass, int32_t count, const NumberDistribution &lifetime) {
@@ -116,7 +106,7 @@ bool ParticlePassBegin(ParticlePass *pass, ParticlePhase phase) {
 uint32_t ParticlePassRun(ParticlePass *pass) {
     uint32_t born = 0;
     for (ModifierRun &run : pass->particles->runs) {
-        if (!is_enabled(*pass->emitter, *pass->particles, run)) continue;
+        if (!is_enabled(run)) continue;
         const ParticleModifierKind &kind = *run.modifier->kind;
         if (!(kind.phases & pass->phase) || !kind.run || (kind.needs_source && !pass->source)) continue;
         pass->modifier = run.modifier;
@@ -152,7 +142,7 @@ static void add_objects(const ParticlePass &pass) {
         std::span<RefOf<Object>> objects = ParticlesGet<kObjectData>(particles);
         if (slot >= objects.size() || objects[slot]) continue;
         Scene *scene = pass.object->scene;
-        uint32_t next = scene->objects.count;
+        uint32_t next = scene->objects.count, errors = lvm->revision;
         Object *object = SceneAddEntity(scene, *entity, place);
         bool is_wanted = !pass.is_over() && entity && particles.entity == entity;
         objects = ParticlesGet<kObjectData>(particles);
@@ -164,6 +154,8 @@ static void add_objects(const ParticlePass &pass) {
             auto *effect = ObjectGetData<ParticleSystem>(scene->objects[next]);
             if (effect) effect->origins = origins;
         }
+        pass.particles->is_faulty = !object && lvm->revision != errors;
+        if (pass.particles->is_faulty) return;
         if (!object) continue;
         mark_spawned(object);
         ParticleHide(object);
@@ -174,7 +166,7 @@ static void add_objects(const ParticlePass &pass) {
 static void begin_new(ParticlePass *pass) {
     ProfilerZone zone("particleemitter_initial_phase");
     if (!ParticlePassBegin(pass, kInitialPhase)) return;
-    if (pass->particles->entity) {
+    if (pass->particles->entity && !pass->particles->is_faulty) {
         add_objects(*pass);
         if (!ParticlePassBegin(pass, kInitialPhase)) return;
     }
@@ -226,19 +218,19 @@ static void remove_ended(ParticlePass *pass) {
     if (ParticlePassBegin(pass, kRemovalPhase) && ParticlePassRun(pass)) begin_new(pass);
 }
 
-// Begins the frame's step, and gives false when no time has passed. The first one has no past; a frame in
-// which a level was loaded may have taken long. Nor has one after a rest, in which the object was hidden or
-// its scene stood still: all that would have been born meanwhile would come at once.
+// Begins the frame's step, and gives false when no time has passed. It takes as long as the latest one is
+// ago. After the start, and after a rest in which the object was hidden or its scene stood still, it takes
+// only as long as the frame: all that would have been born before would come at once.
 static bool begin_step(const ParticlePlay &play) {
-    static constexpr float kLongestFirst = 0.5f;
+    static constexpr float kLongest = 0.5f; // of these frames, in which a level may have been loaded
     Particles *particles = play.particles;
     const AppStats &stats = app_run.stats;
-    if (particles->sync_time == stats.app_time) return false;
-    double missed = stats.app_time - particles->sync_time;
-    bool has_rested =
-        particles->has_started && stats.frame - particles->sync_frame > 1 && missed > kLongestFirst;
-    bool has_past = !has_rested && (particles->has_started || particles->sync_time != 0);
-    particles->step = has_past ? MathMax(missed, stats.delta_time) : MathMin(stats.delta_time, kLongestFirst);
+    double passed = stats.app_time - particles->sync_time;
+    if (passed == 0) return false;
+    bool is_new = !particles->has_started && particles->sync_time == 0;
+    bool has_rested = particles->has_started && stats.frame - particles->sync_frame > 1 && passed > kLongest;
+    particles->step =
+        is_new || has_rested ? MathMin(stats.delta_time, kLongest) : MathMax(passed, stats.delta_time);
     if (!std::exchange(particles->has_started, true))
         particles->warmstart = EmissionGetWarmstart(play.emitter->emission);
     particles->sync_time = stats.app_time;

@@ -29,7 +29,7 @@ void ParticleModifierSpan(ParticlePass *pass, const SpanModifier *settings) {
         if (settings->loop) {
             other.fired.clear();
         } else if (bears_particles(*other.modifier)) {
-            ParticlePassSwitchOff(pass, &other);
+            other.is_off = true;
         }
     }
     if (settings->loop) pass->particles->playback_time = run->span = 0;
@@ -45,7 +45,7 @@ void ParticleModifierDelay(ParticlePass *pass, const DelayModifier *settings) {
         pass->particles->step = 0;
     } else {
         run->elapsed = run->span = 0;
-        ParticlePassSwitchOff(pass, run);
+        run->is_off = true;
     }
 }
 

@@ -192,13 +192,11 @@ static bool is_wanted(const Region &region) {
 
 // The App unloads afterwards what some region wants gone and none wants to keep.
 static void stream_scenes(Region *region) {
-    static constexpr uint8_t kRetries = 1; // a second, of what has a faulty file
-    bool is_kept = is_wanted(*region), is_retry = AppIsDue(kRetries, region->retry_time);
-    if (is_retry) region->retry_time = app_run.stats.app_time;
+    bool is_kept = is_wanted(*region);
     ListWalk walk(&region->scene_streams);
     while (const SubScene *slot = walk.next()) {
         Asset *asset = slot->asset;
-        if (is_kept && asset && (is_retry || !asset->partial)) AppLoadSubScene(asset, true);
+        if (is_kept && asset) AppLoadSubScene(asset, true);
         Scene *scene = AssetGetRecord<Scene>(asset);
         if (!scene) continue;
         asset->flags |= kAssetUnloadCandidate;

@@ -35,7 +35,6 @@ struct Region {
     char actor_filter[32] = ""; // parts of the names of those who keep the scenes loaded; empty for all
     ObjectType actor_type = ObjectType::kEmpty;
     List<SubScene> scene_streams;
-    double retry_time = kNoTime; // of the App, when it asked last for scenes whose files are faulty
     bool is_looking = false;
 };
 
