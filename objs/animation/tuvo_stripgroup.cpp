@@ -64,6 +64,7 @@ void StripGroupArm(StripGroup *group) {
     for (Strip *strip : group->strips) {
         auto *trigger = StripGetData<StripTrigger>(strip);
         if (trigger && strip->start_time > 0) trigger->flags &= ~(kTriggerFired | kTriggerFailed);
+        if (auto *activity = StripGetData<StripActivity>(strip)) activity->shown.reset();
         if (Sequence *sequence = StripGetSequence(strip)) SequenceArm(sequence);
     }
 }

@@ -13,19 +13,35 @@
 #include <cmath>
 
 // A part of the action's time is repeated, or stretched over the strip.
-static float get_action_time(const Strip &strip, const StripActivity &activity) {
-    const StripGroup &group = *strip.data.group;
-    float time = group.playback_time;
-    if (group.extrapolation == kHoldForward && time > strip.end_time) return time;
+struct ActivityPlace {
+    float pass; // how many have ended
+    float time; // the action's
+};
+static ActivityPlace find_place(const Strip &strip, const StripActivity &activity, float time) {
+    if (strip.data.group->extrapolation == kHoldForward && time > strip.end_time)
+        return {find_place(strip, activity, strip.end_time).pass, time};
     float range = activity.end_time - activity.start_time;
     float pass = activity.scale != 0 ? range * activity.scale : strip.end_time - strip.start_time;
-    if (pass == 0) return activity.start_time;
+    if (pass == 0) return {0, activity.start_time};
     float passes = (time - strip.start_time) / pass;
-    float whole = std::trunc(passes);
+    float whole = activity.scale != 0 ? std::trunc(passes) : 0;
     // No other pass begins at the strip's end. Rounding may put it on either side.
     if (time == strip.end_time && whole > 0) whole = std::ceil(passes - 1e-4f) - 1;
-    if (activity.scale != 0) passes -= whole;
-    return activity.start_time + passes * range;
+    return {whole, activity.start_time + (passes - whole) * range};
+}
+
+// Since the strip was shown last, or since its start. At its end it arrives: what stands there isn't left for
+// another pass.
+static PlayedSpan get_played(const Strip &strip, const StripActivity &activity, bool backwards) {
+    float time = strip.data.group->playback_time;
+    float shown = activity.shown.value_or(backwards ? strip.end_time : strip.start_time);
+    if (backwards ? shown < time : shown > time) shown = time; // it was sought
+    ActivityPlace from = find_place(strip, activity, shown), to = find_place(strip, activity, time);
+    PlayedSpan played = {from.time, to.time, from.pass != to.pass, activity.start_time, activity.end_time};
+    if (backwards) std::swap(played.from, played.to);
+    if (backwards || time != strip.end_time || shown == time) return played;
+    if (!std::exchange(played.has_ended, true)) played.to = played.start;
+    return played;
 }
 
 // While it blends in, what it covers is applied first.
@@ -37,24 +53,23 @@ static void update_activity(Strip *strip) {
     if (left >= 0) update_activity(group.strips[size_t(left)]);
     Action *action = self ? StripGetAction(strip) : nullptr;
     if (!action) return;
-    const auto &activity = *StripGetData<StripActivity>(strip);
+    auto *activity = StripGetData<StripActivity>(strip);
     int32_t mode = StripGetData<StripGroupActivity>(&group)->blend_mode;
-    float loop = group.extrapolation == kPingPong ? group.cycle : 0; // others never run backwards
-    ActionUpdateC(action, get_action_time(*strip, activity), loop, activity.actuators, BlendMode(mode),
-                  blend.share * activity.influence, action->armature);
-}
-
-static void play_activity(Strip *strip) {
-    StripGetData<StripActivity>(strip)->shown = strip->data.group->playback_time;
-    update_activity(strip);
+    bool backwards = group.extrapolation == kPingPong && std::fmod(group.cycle, 2.0f) != 0;
+    PlayedSpan played = get_played(*strip, *activity, backwards);
+    activity->shown = group.playback_time;
+    ActionUpdateC(action, find_place(*strip, *activity, group.playback_time).time,
+                  activity->actuators ? &played : nullptr, BlendMode(mode), blend.share * activity->influence,
+                  action->armature);
 }
 
 // What it moved arrives, though no frame fell on its end.
 static void finish_activity(Strip *strip) {
     const StripGroup &group = *strip->data.group;
-    std::optional<float> shown = std::exchange(StripGetData<StripActivity>(strip)->shown, std::nullopt);
-    bool is_last = group.extrapolation == kDoNothing && strip == StripGroupGetLatest(group);
-    if (is_last && shown && *shown < group.playback_time) update_activity(strip);
+    RefOf<Strip> self = strip;
+    std::optional<float> shown = StripGetData<StripActivity>(strip)->shown;
+    if (shown && *shown < group.playback_time && strip == StripGroupGetLatest(group)) update_activity(strip);
+    if (self) StripGetData<StripActivity>(strip)->shown.reset();
 }
 
 // Where the command stands, for its errors: "level@sequence.folder.group.strip".
@@ -194,7 +209,7 @@ constinit const StripKind kStripKinds[] = {
         .pass = strip_audio_pass,
         .mute = strip_audio_mute,
     },
-    {.name = "activity", .blends = true, .update = play_activity, .over = finish_activity},
+    {.name = "activity", .blends = true, .update = update_activity, .over = finish_activity},
     {.name = "trigger", .update = update_trigger, .pass = pass_trigger, .over = make_up_for_trigger},
     {
         .name = "conversation",
