@@ -125,6 +125,12 @@ TEST_F(SequenceTest, NothingFollowsItsStop) {
     run("for i=1,2 do trigger(group('trigger'),1,'hit(1) sqe:Stop()',9).data.trigger.continuous=true end");
     start();
     EXPECT_EQ(hits({2, 3}), "1  ");
+    for (const char *code : {"sqe:Stop()", "sqe:Pause()", "sqe:Seek(0)"}) {
+        run("sqe:Stop() sqe:GetStripFolderAt(0):RemoveStripGroup(nil) g=group('trigger',2) trigger(g,0.1,'hit(2)')");
+        run(std::string("trigger(g,3.8,'hit(3) ") + code + "',3.9) trigger(g,3.9,'hit(4)',4)");
+        start();
+        EXPECT_EQ(hits({2.5f, 4.5f}), "2 3 ") << code;
+    }
 }
 
 // Also when no frame falls before them.
@@ -156,6 +162,34 @@ TEST_F(SequenceTest, WhatItMovesArrives) {
     EXPECT_EQ(run("result=at(box)"), "9 0 0") << "then others may move it";
 }
 
+// Also when another strip follows at once, and on the way back.
+TEST_F(SequenceTest, EachStripArrives) {
+    run(R"(
+        lamp = scn:AddEmpty('lamp@6')
+        g = group('activity', 3)
+        for i, name in ipairs{'box', 'lamp'} do
+            local act = action(scn, 'act@' .. i + 70)
+            channel(act, "Lib:GetScene('level'):GetObject('" .. name .. "').location.x", 0,0, 2,2)
+            act:Stop()
+            local a = strip(g, i * 2 - 2, i * 2).data.activity
+            a.action, a.end_time = i + 70, 2
+        end)");
+    start();
+    const std::pair<float, const char *> cases[] = {
+        {1.5f, "1.5 0 0, 0 0 0"}, {2.5f, "2 0 0, 0.5 0 0"},  {5.5f, "2 0 0, 0.5 0 0"},
+        {6.5f, "1.5 0 0, 0 0 0"}, {10.5f, "2 0 0, 0.5 0 0"}, {14.5f, "1.5 0 0, 0 0 0"},
+    };
+    for (auto [time, places] : cases) {
+        play({10 + time});
+        EXPECT_EQ(run("result=at(box)..', '..at(lamp)"), places) << time;
+    }
+    run("g.mute=true");
+    play({51.5f});
+    run("g.mute=false");
+    play({52.5f});
+    EXPECT_EQ(run("result=at(box)..at(lamp)"), "1.5 0 00.5 0 0") << "nobody played what lies between";
+}
+
 TEST_F(SequenceTest, RunsActuatorsInEachCycle) {
     run("act=action(box,'walk@70') cha=channel(act,'this.location.x',0,0,4,4) cha:AddActuator(2,true,true) "
         "g=group('activity') g.data.activity.object=5 a=strip(g,0,4).data.activity "
@@ -170,6 +204,23 @@ TEST_F(SequenceTest, RunsActuatorsInEachCycle) {
             play({10 + time});
             EXPECT_EQ(take_heard(), "Actuator ") << extrapolation << ' ' << time;
         }
+    }
+}
+
+// Such as steps of a walk that is repeated.
+TEST_F(SequenceTest, RunsActuatorsAtTheEndsOfEachPass) {
+    const std::tuple<const char *, const char *, const char *> cases[] = {
+        {"2", "4", "0   40  40 "}, {"1", "40", "0   40  40 "}, {"3", "4", "0   4  0 "}};
+    run("act=action(box,'walk@70') cha=channel(act,'this.location.x',0,0,4,4) "
+        "cha:AddActuator(0,true,true) cha:AddActuator(4,true,true) act:Stop()");
+    listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
+    codes["Actuator"] = [&] { run("hit(" + std::to_string(app_event.actuator_index * 4) + ")"); };
+    for (auto [extrapolation, length, steps] : cases) {
+        run(std::string("sqe:Stop() sqe:GetStripFolderAt(0):RemoveStripGroup(nil) g=group('activity',") +
+            extrapolation + ") g.data.activity.object=5 a=strip(g,0," + length +
+            ").data.activity a.action,a.end_time,a.actuators=70,4,true");
+        start();
+        EXPECT_EQ(hits({0.5f, 1, 3.5f, 4.5f, 7.5f, 8.5f}), steps) << extrapolation;
     }
 }
 
@@ -214,6 +265,13 @@ TEST_F(SequenceTest, ASceneDirectsBeforeItsObjects) {
         film(box, 5, 1) film(scn, 0, 2))");
     play({11, 12});
     EXPECT_EQ(run("result=at(box)"), "1 0 0");
+
+    run("box.animation:RemoveSequence(nil) scn.animation:RemoveSequence(nil) guest=scn:AddEmpty('guest@9') "
+        "Lib:AddAsset('next@8',Asset.AssetType.kScene) next=Scene.New('next') guest:MoveToScene(next) "
+        "film(guest,9,4) film(next,0,3)");
+    ListAdd(&scenes, global<Scene>("next"));
+    play({13, 14});
+    EXPECT_EQ(run("result=at(box)"), "4 0 0") << "it was there before its scene";
 }
 
 TEST_F(SequenceTest, AFailedCommandRests) {
@@ -256,6 +314,22 @@ TEST_F(SequenceTest, ScriptsMayRemoveWhatRunsThem) {
         start();
         EXPECT_EQ(hits({2.5f, 3.5f}), "0!  ") << code;
         run("scn.animation:RemoveSequence(nil)");
+    }
+    // At the end of a pass, and of all.
+    for (const char *code : {"g:RemoveStrip(nil)", "sqe:GetStripFolderAt(0):RemoveStripGroup(g)",
+                             "scn.animation:RemoveSequence(sqe)", "box.animation:RemoveAction(act)"}) {
+        for (const char *length : {"4", "40"}) {
+            run("box.animation:RemoveAction(nil) act=action(box,'walk@70') act:Stop() "
+                "cha=channel(act,'this.location.x',0,0,4,4) cha:AddActuator(4,true,true) sqe=sequence(scn) "
+                "g=group('activity',2) g.data.activity.object=5");
+            run(std::string("a=strip(g,0,") + length +
+                ").data.activity a.action,a.end_time,a.actuators=70,4,true");
+            listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
+            codes["Actuator"] = [&] { run(std::string("hit('!') ") + code); };
+            start();
+            EXPECT_EQ(hits({2.5f, 4.5f, 9}), " !  ") << code;
+            run("scn.animation:RemoveSequence(nil)");
+        }
     }
 }
 
@@ -312,6 +386,10 @@ TEST_F(SequenceTest, PlaysOtherSequences) {
     start();
     EXPECT_EQ(hits({6, 6.75f}), " a ");
     EXPECT_EQ(run("result=g.playback_time..' '..t:GetSequence().name"), "5.5 inner");
+    run("sqe:Seek(0)");
+    EXPECT_EQ(hits({12.7f, 13.6f}), " a ") << "anew";
+    run("inner.speed=1 inner:Play() inner:Seek(6) sqe:Stop()");
+    EXPECT_EQ(hits({14}), " ") << "it plays by itself";
 }
 
 TEST_F(SequenceTest, ASequenceThatPlaysItselfEnds) {
@@ -334,6 +412,7 @@ TEST_F(SequenceTest, TypesTexts) {
         {"", 3.1f, "ab"},
         {"", 4.98f, "abcd"},
         {"s.data.conversation.interpolate=false s:SetString('xy')", 4.99f, "xy"},
+        {"", 5.2f, "xy"},
         {"s:SetString('z')", 5.5f, "xy"},
         {"", 7.9f, "by"},
         {"", 9, "bye"}, // no frame fell on its end
@@ -371,6 +450,10 @@ TEST_F(SequenceTest, CreatesAnInstanceAtEachEntry) {
     update(3);
     EXPECT_EQ(update(3), "boxtwo") << "not another one";
     EXPECT_EQ(update(5), "box");
+    run("g.extrapolation=0 last=strip(g,8,9)");
+    EXPECT_EQ(update(3), "boxonetwoleaf");
+    EXPECT_EQ(update(12), "box") << "though no frame fell between its end and the last one";
+    run("g.extrapolation=1 g:RemoveStrip(last)");
     run("c.placement=2");
     EXPECT_EQ(update(3), "boxonetwoleaf");
     EXPECT_EQ(run("result=c.object.root.name..at(c.object)"), "box0 0 0");
@@ -414,8 +497,14 @@ TEST_F(SequenceTest, DirectsALayersView) {
     run("d.main_camera=31 s.data.director.camera=5");
     SequenceUpdateAt(global<Sequence>("sqe"), 7);
     EXPECT_EQ(run("result=layer.camera.object.name..at(d.virtual_camera)"), "main1 0 0");
+    run("sqe:Seek(0)");
     SequenceUpdateAt(global<Sequence>("sqe"), 1);
     EXPECT_EQ(run("result=layer.camera.object.name"), "main") << "the box is no camera";
+    run("t.blend_out=2 keys(t.curve_out,0,1,1,0) g.extrapolation=0");
+    SequenceUpdateAt(global<Sequence>("sqe"), 5);
+    EXPECT_EQ(run("result=at(d.virtual_camera)"), "10.5 0 0");
+    SequenceUpdateAt(global<Sequence>("sqe"), 9);
+    EXPECT_EQ(run("result=at(d.virtual_camera)"), "1 0 0") << "it glides to the end";
     EXPECT_EQ(run("result=tostring(scn:GetObject('.director'))"), "nil");
     run("sqe:GetStripFolderAt(0):RemoveStripGroup(g)");
     EXPECT_EQ(names(), "boxmainab");

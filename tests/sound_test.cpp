@@ -49,6 +49,10 @@ TEST_F(SoundTest, ComesFromWhereItWasPutThoughHidden) {
     EXPECT_GT(right.right, right.left * 1.3f);
     Heard passed = hear_after("ears.visible = false ears.location = Vec3:Set(4,0,0)", 0.2f);
     EXPECT_GT(passed.left, passed.right * 1.3f) << "hidden ears move, too";
+    run("car = scn:AddEmpty('car') car.visible = true ears.location = Vec3:Set(0,0,0) ears:Attach(car,nil)");
+    hear();
+    passed = hear_after("car.location = Vec3:Set(4,0,0)", 0.2f);
+    EXPECT_GT(passed.left, passed.right * 1.3f) << "and ride";
 }
 
 TEST_F(SoundTest, IsSilentWithoutAListener) {
@@ -292,6 +296,19 @@ TEST_F(SoundTest, AnotherDeviceGoesOnWithWhatPlays) {
     EXPECT_FALSE(is_silence(hear()));
     EXPECT_EQ(get("Sfx.mono_count..math.floor(Sfx.soundsettings.speed_of_sound)"), "1343");
     EXPECT_NEAR(std::stof(get("a:GetPlaybackTime()")), 0.1f, 0.01f);
+}
+
+TEST_F(SoundTest, ADeviceMixesAtAnyFrequency) {
+    run("a = sound('a', Ambient, 0, 0) a.auto_loop = true a:Play()");
+    for (const char *frequency : {"0", "2^31 - 1", "2^31", "2^32 - 1"}) {
+        testing::internal::CaptureStderr();
+        run(std::string("App.soundconfig.frequency = ") + frequency + " App:UpdateSoundConfig()");
+        EXPECT_THAT(
+            testing::internal::GetCapturedStderr(),
+            testing::HasSubstr("Sounds are mixed at 8000 to 192000 Hz: App.soundconfig.frequency is "));
+        EXPECT_FALSE(is_silence(hear())) << frequency;
+        EXPECT_EQ(get("App:UpdateSoundConfig()"), "false") << "it is told once";
+    }
 }
 
 TEST_F(SoundTest, ReverbTakesAnySpeedOfSound) {

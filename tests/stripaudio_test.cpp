@@ -116,4 +116,11 @@ TEST_F(StripAudioTest, EndsWithTheStripThatPlaysIt) {
     hear();
     EXPECT_LT(hear().both(), 0.01f);
     EXPECT_EQ(run("result=n"), "1") << "no frame fell behind it";
+    run("outer=sqe:GetStripFolderAt(0):GetStripGroupAt(0)");
+    for (const char *end : {"outer.mute=true", "outer:RemoveStrip(nil)"}) {
+        EXPECT_GT(hear_from(2.2f, "outer.mute=false").both(), 0.1f) << end;
+        run(end);
+        hear_from(2.4f);
+        EXPECT_LT(hear().both(), 0.01f) << end;
+    }
 }

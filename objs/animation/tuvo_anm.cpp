@@ -59,13 +59,17 @@ static void update_scene(Scene *scene, bool selected_only) {
     }
 }
 
-// A scene directs before its objects do, which came later: the last word is theirs.
+// Scenes direct before objects do, wherever those came from: the last word is theirs.
+static bool directs_before(const Animation &a, const Animation &b) {
+    return !a.object == !b.object ? a.index < b.index : !a.object;
+}
+
 void anm_follow_direction(Animation *animation) {
     bool is_listed = ListIndex(anm.directed, animation) >= 0;
     bool is_directed = animation->actioncontrollers.count || animation->sequences.count;
     if (is_directed && !is_listed) {
         size_t place = anm.directed.count;
-        while (place > 0 && anm.directed[place - 1]->index > animation->index) --place;
+        while (place > 0 && directs_before(*animation, *anm.directed[place - 1])) --place;
         ListAdd(&anm.directed, animation);
         ListMove(&anm.directed, animation, place);
     }

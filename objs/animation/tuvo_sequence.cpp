@@ -47,7 +47,9 @@ template <class Visit> static void each_group_once(Sequence *sequence, Visit vis
     sequence->is_visited = false;
 }
 
-void SequenceArm(Sequence *sequence) { each_group_once(sequence, StripGroupArm); }
+void SequenceLeap(Sequence *sequence, bool to_start) {
+    each_group_once(sequence, [to_start](StripGroup *group) { StripGroupLeap(group, to_start); });
+}
 
 void SequenceHush(Sequence *sequence) {
     RefHold hold;
@@ -79,7 +81,7 @@ bool SequenceStop(Sequence *sequence) {
     RefHold hold;
     SequenceHush(sequence);
     sequence->playback_time = 0;
-    SequenceArm(sequence);
+    SequenceLeap(sequence, true);
     raise(sequence, kOnStop);
     return true;
 }
@@ -95,11 +97,9 @@ void SequenceSeek(Sequence *sequence, float time) {
     sequence->playback_time = time > 0 ? time : 0;
     sequence->clock_time = app_run.stats.app_time - 0.001;
     sequence->sync_time = kNoTime;
-    each_group(sequence, [sequence](StripGroup *group) {
-        group->cycle = -1;
-        if (sequence->playback_time == 0) group->playback_time = 0;
-    });
-    if (sequence->playback_time == 0) SequenceArm(sequence);
+    bool to_start = sequence->playback_time == 0;
+    if (to_start) each_group(sequence, [](StripGroup *group) { group->playback_time = 0; });
+    SequenceLeap(sequence, to_start);
 }
 
 // Sequences may play each other, and even themselves at another time. What would come to the same time again

@@ -19,6 +19,8 @@ Strip *StripNew(StripGroup *group, const char *text) {
 }
 
 void StripFree(Strip *strip) {
+    RefHold hold; // scripts may hear that what it plays stops
+    if (auto hush = kStripKinds[strip->data.group->data.type].hush) hush(strip);
     auto *trigger = StripGetData<StripTrigger>(strip);
     if (LvmThread *thread = trigger ? trigger->thread : nullptr)
         HandlerRemoveThread(&StripGetData<StripGroupTrigger>(strip->data.group)->handler, thread);

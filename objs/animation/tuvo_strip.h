@@ -68,7 +68,7 @@ struct StripActivity {
     float scale = 1;                    // of a pass of it; 0 stretches one over the strip
     float influence = 1;
     bool actuators = false;
-    std::optional<float> shown; // until this time of the group, while it is the one that plays
+    std::optional<float> shown; // until this time of the group
 };
 
 enum StripTriggerFlag : uint32_t {
@@ -86,14 +86,13 @@ struct StripTrigger {
 
 struct StripConversation {
     bool interpolate = false; // letter by letter
-    bool is_typing = false;   // some letters aren't there yet
     std::optional<std::string> string;
 };
 
 struct StripSubSequence {
     uint32_t sequence = 0;
     float speed = 1;
-    std::optional<float> shown; // until this time of the group, while it is the one that is shown
+    bool is_shown = false;
 };
 
 // How an instance takes its place from the target.
@@ -139,10 +138,10 @@ template <class Record, class Owner> auto *StripGetData(Owner *owner) {
 struct StripKind {
     const char *name;                       // of the records among the members of the data
     bool blends = false;                    // into its neighbours
+    bool arrives = false;                   // is also updated at its end, though no frame falls on that
     void (*update)(Strip *strip) = nullptr; // for the strip that started last
     void (*pass)(Strip *strip) = nullptr;   // for every strip, before that
-    void (*over)(Strip *strip) = nullptr;   // likewise at the group's end: what the last frame went past
-    void (*mute)(Strip *strip) = nullptr;   // in place of both, while it is muted or plays no more
+    void (*hush)(Strip *strip) = nullptr;   // for every strip, while the group doesn't play
 };
 extern const StripKind kStripKinds[];
 
@@ -158,7 +157,7 @@ template <class... Records> void strip_make(std::variant<Records...> *record, si
 void strip_director_update(Strip *strip);
 void strip_audio_update(Strip *strip);
 void strip_audio_pass(Strip *strip);
-void strip_audio_mute(Strip *strip);
+void strip_audio_hush(Strip *strip);
 void strip_audio_free_source(StripAudio *audio);
 void strip_creator_update(Strip *strip);
 void strip_creator_pass(Strip *strip);

@@ -122,6 +122,6 @@ void strip_audio_pass(Strip *strip) {
         strip_audio_free_source(StripGetData<StripAudio>(strip));
 }
 
-void strip_audio_mute(Strip *strip) {
+void strip_audio_hush(Strip *strip) {
     if (SoundSource *source = get_source(*StripGetData<StripAudio>(strip))) SoundSourceStop(source);
 }

@@ -60,38 +60,78 @@ Animation *StripGroupGetAnimation(StripGroup *group) {
 
 // Playing
 
-void StripGroupArm(StripGroup *group) {
+void StripGroupLeap(StripGroup *group, bool to_start) {
+    group->played = to_start ? std::optional(0.0f) : std::nullopt;
+    group->cycle = 0;
     for (Strip *strip : group->strips) {
         auto *trigger = StripGetData<StripTrigger>(strip);
-        if (trigger && strip->start_time > 0) trigger->flags &= ~(kTriggerFired | kTriggerFailed);
+        if (to_start && trigger && strip->start_time > 0) trigger->flags &= ~(kTriggerFired | kTriggerFailed);
         if (auto *activity = StripGetData<StripActivity>(strip)) activity->shown.reset();
-        if (Sequence *sequence = StripGetSequence(strip)) SequenceArm(sequence);
+        Sequence *inner = StripGetSequence(strip);
+        if (inner && inner->state != kPlay) SequenceLeap(inner, to_start); // others play by themselves
     }
 }
 
-static void each_strip(StripGroup *group, void (*visit)(Strip *strip)) {
-    if (!visit) return;
+// What an update shows, until a script stops the sequence or sends it elsewhere.
+struct Moment {
+    const Sequence &sequence;
+    int state = sequence.state;
+    double time = sequence.playback_time;
+
+    bool lasts() const { return sequence.state == state && sequence.playback_time == time; }
+};
+
+template <class Visit> static void each_strip(StripGroup *group, const Moment &moment, Visit visit) {
     ListWalk walk(&group->strips);
-    while (Strip *strip = walk.next()) visit(strip);
+    while (Strip *strip = walk.next()) {
+        if (!moment.lasts()) break;
+        visit(strip);
+    }
 }
 
-static bool is_backwards(const StripGroup &group) {
-    return group.extrapolation == kPingPong && std::fmod(group.cycle, 2.0f) != 0;
+// What plays gets to its end, though no frame falls on that; backwards, to its start.
+static void arrive(StripGroup *group, float from, float to, const Moment &moment) {
+    each_strip(group, moment, [=](Strip *strip) {
+        bool ends = strip->end_time > from && strip->end_time <= to && StripOverlapRight(strip) < 0;
+        bool begins = strip->start_time < from && strip->start_time >= to;
+        if (!ends && !begins) return;
+        group->playback_time = ends ? strip->end_time : strip->start_time;
+        StripUpdate(strip);
+    });
 }
 
-// One that runs forwards goes from 0 to the end, whatever frames there are.
-static void begin_cycle(StripGroup *group, float cycle, float end) {
-    bool goes_on = group->cycle >= 0 && cycle > group->cycle;
-    if (goes_on && !is_backwards(*group)) { // the one that ends
-        group->playback_time = end;
-        each_strip(group, kStripKinds[group->data.type].over);
+static void go_on(StripGroup *group, float time, const Moment &moment) {
+    const StripKind &kind = kStripKinds[group->data.type];
+    if (kind.arrives && group->played) arrive(group, *group->played, time, moment);
+    if (!moment.lasts()) return;
+    group->playback_time = time;
+    if (kind.pass) each_strip(group, moment, kind.pass);
+}
+
+static bool runs_back(const StripGroup &group, float cycle) {
+    return group.extrapolation == kPingPong && std::fmod(cycle, 2.0f) != 0;
+}
+
+// Each one plays to its end, and the next from its start, whatever frames there are.
+static void begin_cycle(StripGroup *group, float cycle, float end, const Moment &moment) {
+    if (cycle == group->cycle) return;
+    if (!group->played || cycle < group->cycle) {
+        group->played.reset();
+    } else {
+        // To and fro, the next one begins where the one before it ended.
+        for (float ended : {group->cycle, cycle - 1}) {
+            float edge = runs_back(*group, ended) ? 0 : end;
+            go_on(group, edge, moment);
+            if (!moment.lasts()) return;
+            group->played = edge;
+        }
+        if (group->extrapolation == kReplay) StripGroupLeap(group, true);
     }
     group->cycle = cycle;
-    if (goes_on && !is_backwards(*group)) StripGroupArm(group); // the one that begins
 }
 
 // A time that repeats.
-static float repeat(StripGroup *group, float time, float end) {
+static float repeat(StripGroup *group, float time, float end, const Moment &moment) {
     float cycle = 0;
     if (!(end > 0)) {
         time = 0;
@@ -100,29 +140,26 @@ static float repeat(StripGroup *group, float time, float end) {
         cycle = std::trunc(group->playback_loop);
         time = (group->playback_loop - cycle) * end;
     }
-    begin_cycle(group, cycle, end);
-    return is_backwards(*group) ? end - time : time;
+    begin_cycle(group, cycle, end, moment);
+    return runs_back(*group, cycle) ? end - time : time;
 }
 
-// False when the group is over.
-static bool advance(StripGroup *group) {
-    const Sequence &sequence = *group->folder->sequence;
-    float time = sequence.playback_time * sequence.speed;
-    float end = group->strips[group->strips.count - 1u]->end_time;
+static float find_time(StripGroup *group, float time, const Moment &moment) {
+    float end = StripGroupGetEnd(*group);
     switch (group->extrapolation) {
     case kDoNothing:
-        group->playback_time = end > time ? time : end;
-        return end > time;
+        return end > time ? time : end;
     case kHoldForward:
-        group->playback_time = time;
-        break;
+        return time;
     case kReplay:
     case kPingPong:
-        group->playback_time = repeat(group, time, end);
-        break;
+        return repeat(group, time, end, moment);
+    default:
+        return group->playback_time;
     }
-    return true;
 }
+
+float StripGroupGetEnd(const StripGroup &group) { return group.strips[group.strips.count - 1u]->end_time; }
 
 Strip *StripGroupGetLatest(const StripGroup &group) {
     for (size_t i = group.strips.count; i-- > 0;) {
@@ -132,25 +169,32 @@ Strip *StripGroupGetLatest(const StripGroup &group) {
 }
 
 void StripGroupHush(StripGroup *group) {
-    each_strip(group, kStripKinds[group->data.type].mute);
-    each_strip(group, [](Strip *strip) {
-        Sequence *inner = StripGetSequence(strip);
-        if (inner && inner->state != kPlay) SequenceHush(inner); // the others play by themselves
-    });
+    auto hush = kStripKinds[group->data.type].hush;
+    if (!hush) return;
+    ListWalk walk(&group->strips);
+    while (Strip *strip = walk.next()) hush(strip);
 }
 
 void StripGroupUpdate(StripGroup *group) {
     if (!group->strips.count) return;
     RefHold hold;
-    const StripKind &kind = kStripKinds[group->data.type];
-    if (group->flags & kStripGroupMute) return each_strip(group, kind.mute);
-    ProfilerZone zone("StripGroupUpdate");
-    if (!advance(group)) {
-        each_strip(group, kind.over);
-        return each_strip(group, kind.mute);
+    if (group->flags & kStripGroupMute) {
+        group->played.reset();
+        return StripGroupHush(group);
     }
-    each_strip(group, kind.pass);
-    if (Strip *strip = StripGroupGetLatest(*group)) StripUpdate(strip);
+    ProfilerZone zone("StripGroupUpdate");
+    Moment moment = {*group->folder->sequence};
+    float time = float(moment.time * moment.sequence.speed);
+    bool is_over = group->extrapolation == kDoNothing && !(StripGroupGetEnd(*group) > time);
+    time = find_time(group, time, moment);
+    if (moment.lasts()) go_on(group, time, moment);
+    if (!moment.lasts()) return;
+    if (is_over) {
+        StripGroupHush(group);
+    } else if (Strip *strip = StripGroupGetLatest(*group)) {
+        StripUpdate(strip);
+    }
+    if (moment.lasts()) group->played = time;
 }
 
 // The text

@@ -21,26 +21,30 @@ static ActivityPlace find_place(const Strip &strip, const StripActivity &activit
     if (strip.data.group->extrapolation == kHoldForward && time > strip.end_time)
         return {find_place(strip, activity, strip.end_time).pass, time};
     float range = activity.end_time - activity.start_time;
-    float pass = activity.scale != 0 ? range * activity.scale : strip.end_time - strip.start_time;
-    if (pass == 0) return {0, activity.start_time};
-    float passes = (time - strip.start_time) / pass;
+    float length = activity.scale != 0 ? range * activity.scale : strip.end_time - strip.start_time;
+    if (length == 0) return {0, activity.start_time};
+    float passes = (time - strip.start_time) / length;
     float whole = activity.scale != 0 ? std::trunc(passes) : 0;
     // No other pass begins at the strip's end. Rounding may put it on either side.
     if (time == strip.end_time && whole > 0) whole = std::ceil(passes - 1e-4f) - 1;
     return {whole, activity.start_time + (passes - whole) * range};
 }
 
-// Since the strip was shown last, or since its start. At its end it arrives: what stands there isn't left for
-// another pass.
-static PlayedSpan get_played(const Strip &strip, const StripActivity &activity, bool backwards) {
-    float time = strip.data.group->playback_time;
-    float shown = activity.shown.value_or(backwards ? strip.end_time : strip.start_time);
-    if (backwards ? shown < time : shown > time) shown = time; // it was sought
+// Since the strip was shown last, or since it began; one that was sought begins where it is. What stands at
+// its end runs when it arrives there, what stands at its start when it leaves from there, and neither twice.
+static PlayedSpan get_played(const Strip &strip, const StripActivity &activity) {
+    const StripGroup &group = *strip.data.group;
+    bool backwards = group.extrapolation == kPingPong && std::fmod(group.cycle, 2.0f) != 0;
+    float time = group.playback_time, start = backwards ? strip.end_time : strip.start_time;
+    float shown = activity.shown.value_or(group.played ? start : time);
     ActivityPlace from = find_place(strip, activity, shown), to = find_place(strip, activity, time);
+    if (backwards) std::swap(from, to);
     PlayedSpan played = {from.time, to.time, from.pass != to.pass, activity.start_time, activity.end_time};
-    if (backwards) std::swap(played.from, played.to);
-    if (backwards || time != strip.end_time || shown == time) return played;
-    if (!std::exchange(played.has_ended, true)) played.to = played.start;
+    if (backwards ? time == strip.start_time : shown == strip.end_time) {
+        played.from = std::nextafter(played.from, INFINITY);
+    } else if (!backwards && time == strip.end_time && !std::exchange(played.has_ended, true)) {
+        played.to = played.start;
+    }
     return played;
 }
 
@@ -55,21 +59,11 @@ static void update_activity(Strip *strip) {
     if (!action) return;
     auto *activity = StripGetData<StripActivity>(strip);
     int32_t mode = StripGetData<StripGroupActivity>(&group)->blend_mode;
-    bool backwards = group.extrapolation == kPingPong && std::fmod(group.cycle, 2.0f) != 0;
-    PlayedSpan played = get_played(*strip, *activity, backwards);
+    PlayedSpan played = get_played(*strip, *activity);
     activity->shown = group.playback_time;
     ActionUpdateC(action, find_place(*strip, *activity, group.playback_time).time,
                   activity->actuators ? &played : nullptr, BlendMode(mode), blend.share * activity->influence,
                   action->armature);
-}
-
-// What it moved arrives, though no frame fell on its end.
-static void finish_activity(Strip *strip) {
-    const StripGroup &group = *strip->data.group;
-    RefOf<Strip> self = strip;
-    std::optional<float> shown = StripGetData<StripActivity>(strip)->shown;
-    if (shown && *shown < group.playback_time && strip == StripGroupGetLatest(group)) update_activity(strip);
-    if (self) StripGetData<StripActivity>(strip)->shown.reset();
 }
 
 // Where the command stands, for its errors: "level@sequence.folder.group.strip".
@@ -126,102 +120,77 @@ static void update_trigger(Strip *strip) {
     if (trigger->flags & kTriggerContinuous && StripHoldsTime(*strip, time)) run_trigger(strip);
 }
 
-// Others run once when the time passes their start, and again after it went back.
+// Others run once when the time passes their start, and again after it went back. The group's own time
+// doesn't go past its end, where the last ones may stand.
 static void pass_trigger(Strip *strip) {
     auto *trigger = StripGetData<StripTrigger>(strip);
-    float time = strip->data.group->playback_time;
     if (trigger->flags & kTriggerContinuous) return;
+    const StripGroup &group = *strip->data.group;
+    const Sequence &sequence = *group.folder->sequence;
+    float time = group.playback_time;
+    if (time == StripGroupGetEnd(group)) time = float(sequence.playback_time * sequence.speed);
     if (strip->start_time > time && trigger->flags & kTriggerFired)
         trigger->flags &= ~(kTriggerFired | kTriggerFailed);
     if (time > strip->start_time && !(trigger->flags & kTriggerFired)) run_trigger(strip);
 }
 
-// Those that the last frame went past, however long it took. The group's own time stands at its end.
-static void make_up_for_trigger(Strip *strip) {
-    const Sequence &sequence = *strip->data.group->folder->sequence;
-    bool is_past = sequence.playback_time * sequence.speed > strip->start_time;
-    bool is_done = StripGetData<StripTrigger>(strip)->flags & (kTriggerContinuous | kTriggerFired);
-    if (is_past && !is_done) run_trigger(strip);
-}
-
 // The text object keeps what it was given last.
-static void type(Strip *strip, float way) {
-    uint32_t uid = StripGetData<StripGroupConversation>(strip->data.group)->text;
-    Scene *scene = uid ? StripGroupGetScene(strip->data.group) : nullptr;
+static void update_conversation(Strip *strip) {
+    StripGroup *group = strip->data.group;
+    if (!StripHoldsTime(*strip, group->playback_time)) return;
+    uint32_t uid = StripGetData<StripGroupConversation>(group)->text;
+    Scene *scene = uid ? StripGroupGetScene(group) : nullptr;
     Text *text = scene ? ObjectGetData<Text>(SceneFindObject(*scene, uid)) : nullptr;
     if (!text) return;
     ProfilerZone zone("strip_conversation_upate");
-    auto *conversation = StripGetData<StripConversation>(strip);
-    conversation->is_typing = conversation->interpolate && way <= 0.99f;
-    std::string shown = conversation->string.value_or("");
-    if (conversation->is_typing) shown.resize(size_t(float(shown.size()) * way));
+    const auto &conversation = *StripGetData<StripConversation>(strip);
+    std::string shown = conversation.string.value_or("");
+    float way = (group->playback_time - strip->start_time) / (strip->end_time - strip->start_time);
+    if (conversation.interpolate && way <= 0.99f) shown.resize(size_t(float(shown.size()) * way));
     if (text->string.value_or("") != shown) TextSetString(text, shown.c_str());
 }
 
-static void update_conversation(Strip *strip) {
-    float time = strip->data.group->playback_time;
-    if (!StripHoldsTime(*strip, time)) return;
-    type(strip, (time - strip->start_time) / (strip->end_time - strip->start_time));
-}
-
-// The last letters come though no frame fell on the strip's end.
-static void finish_conversation(Strip *strip) {
-    bool is_over = strip->data.group->playback_time >= strip->end_time;
-    if (is_over && StripGetData<StripConversation>(strip)->is_typing) type(strip, 1);
-}
-
-static void show_subsequence(Strip *strip, float time) {
+static void update_subsequence(Strip *strip) {
     Sequence *sequence = StripGetSequence(strip);
     if (!sequence) return;
     ProfilerZone zone("strip_subsequence_update");
-    float speed = StripGetData<StripSubSequence>(strip)->speed;
-    SequenceUpdateAt(sequence, (time - strip->start_time) * speed,
-                     SequenceGetRate(*strip->data.group->folder->sequence) * speed);
+    const StripGroup &group = *strip->data.group;
+    auto *subsequence = StripGetData<StripSubSequence>(strip);
+    subsequence->is_shown = true;
+    float speed = subsequence->speed;
+    SequenceUpdateAt(sequence, (group.playback_time - strip->start_time) * speed,
+                     SequenceGetRate(*group.folder->sequence) * speed);
 }
 
-static void update_subsequence(Strip *strip) {
-    float time = strip->data.group->playback_time;
-    StripGetData<StripSubSequence>(strip)->shown = time;
-    show_subsequence(strip, time);
-}
-
-// To its end, though no frame fell on that. What it has begun goes silent.
-static void leave_subsequence(Strip *strip) {
-    std::optional<float> shown = std::exchange(StripGetData<StripSubSequence>(strip)->shown, std::nullopt);
-    if (!shown) return;
-    RefOf<Strip> self = strip;
-    bool is_past = strip->data.group->playback_time >= strip->end_time;
-    if (is_past && *shown < strip->end_time) show_subsequence(strip, strip->end_time);
-    Sequence *sequence = self ? StripGetSequence(strip) : nullptr;
-    if (sequence && sequence->state != kPlay) SequenceHush(sequence); // others play by themselves
+// What it has begun goes silent, unless it plays by itself.
+static void hush_subsequence(Strip *strip) {
+    if (!std::exchange(StripGetData<StripSubSequence>(strip)->is_shown, false)) return;
+    Sequence *sequence = StripGetSequence(strip);
+    if (sequence && sequence->state != kPlay) SequenceHush(sequence);
 }
 
 static void pass_subsequence(Strip *strip) {
-    if (strip != StripGroupGetLatest(*strip->data.group)) leave_subsequence(strip);
+    if (strip != StripGroupGetLatest(*strip->data.group)) hush_subsequence(strip);
 }
 
 constinit const StripKind kStripKinds[] = {
-    {.name = "director", .blends = true, .update = strip_director_update},
+    {.name = "director", .blends = true, .arrives = true, .update = strip_director_update},
     {
         .name = "audio",
         .blends = true,
         .update = strip_audio_update,
         .pass = strip_audio_pass,
-        .mute = strip_audio_mute,
+        .hush = strip_audio_hush,
     },
-    {.name = "activity", .blends = true, .update = update_activity, .over = finish_activity},
-    {.name = "trigger", .update = update_trigger, .pass = pass_trigger, .over = make_up_for_trigger},
-    {
-        .name = "conversation",
-        .update = update_conversation,
-        .pass = finish_conversation,
-        .over = finish_conversation,
-    },
+    {.name = "activity", .blends = true, .arrives = true, .update = update_activity},
+    {.name = "trigger", .update = update_trigger, .pass = pass_trigger},
+    {.name = "conversation", .arrives = true, .update = update_conversation},
     {
         .name = "subsequence",
+        .arrives = true,
         .update = update_subsequence,
         .pass = pass_subsequence,
-        .over = leave_subsequence,
+        .hush = hush_subsequence,
     },
     {.name = "creator", .update = strip_creator_update, .pass = strip_creator_pass},
 };

@@ -43,7 +43,7 @@ static void update_listener(AppListener *listener) {
     send(AL_ORIENTATION, &orientation->x);
     ProfilerCall("SfxListenerf", alListenerf, AL_METERS_PER_UNIT, SfxLimitUnit(listener->meters_per_unit));
     if (!listener->auto_velocity) return;
-    float seconds = app_run.stats.delta_time + 0.001f;
+    float seconds = app_run.stats.delta_time + 0.001f; // as scripts know it; that of sounds is exact
     AppSetListenerVelocity(listener, SoundGetVelocity(*object, listener->last_position, seconds));
     listener->last_position = position;
 }

@@ -41,7 +41,8 @@ void HandlerClear(Handler *handler) {
 
 static bool is_event(int event) { return event >= 0 && event < kEventCount; }
 
-static bool has_bit(uint64_t mask, int event) { return mask >> event & 1; }
+static constexpr uint64_t get_bit(int event) { return uint64_t(1) << event; }
+static bool has_bit(uint64_t mask, int event) { return mask & get_bit(event); }
 
 static uint64_t heard_events(const Handler &handler) {
     uint64_t events = 0;
@@ -57,7 +58,7 @@ static bool is_heard(const Handler &handler, int event) {
 }
 
 // A script may update its owner in an event that updates raise. That one isn't raised again meanwhile.
-static constexpr uint64_t kOfUpdates = 1 << kOnCreate | 1 << kOnUpdate | uint64_t(1) << kOnState;
+static constexpr uint64_t kOfUpdates = get_bit(kOnCreate) | get_bit(kOnUpdate) | get_bit(kOnState);
 
 bool HandlerCanDispatchEvent(Handler *handler, int event) {
     if (ldb.lvmthread || handler->hold || !is_event(event) || has_bit(handler->updates, event)) return false;
@@ -249,7 +250,7 @@ static void run_event(LvmThread *thread, int event) {
 void HandlerDispatchEvent(Handler *handler, int event) {
     if (!is_event(event)) return;
     EventScope scope(event);
-    Holding updates(&handler->updates, handler->updates | (kOfUpdates & uint64_t(1) << event));
+    Holding updates(&handler->updates, handler->updates | (kOfUpdates & get_bit(event)));
     call_callbacks(handler, event);
     ListWalk walk(&handler->lvmthreads);
     while (LvmThread *thread = walk.next()) {

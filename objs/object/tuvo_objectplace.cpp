@@ -42,11 +42,12 @@ void ObjectPlace(Object *object) {
     ObjectSetModel(object, object->root ? mat4_mul(ObjectGetRootMatrix(*object), basis) : basis);
 }
 
-// The next update will place it elsewhere, or what it hangs from.
+// The next update will place it elsewhere, or what it hangs from. What is hidden isn't updated, and stays
+// behind when that moves.
 static bool is_late(const Object &object) {
     if (object.transform.is_ahead) return true;
     if (object.physicobject && PhysicObjectHasStrayed(object.physicobject)) return false;
-    return object.root && is_late(*object.root);
+    return object.root && (!(object.flags & kObjectVisible) || is_late(*object.root));
 }
 
 static mat4 find_place_of_basis(const Object &object) {

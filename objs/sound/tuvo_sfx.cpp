@@ -12,11 +12,22 @@ _Sfx *const sfx = &layer;
 // cost nothing.
 static constexpr ALCint kMostSources = 65000;
 
+// OpenAL takes any number, and mixes for as long or as much as the machine can't.
+static ALCint limit_frequency(uint32_t frequency) {
+    static constexpr uint32_t kLowest = 8000, kHighest = 192000;
+    uint32_t limited = std::clamp(frequency, kLowest, kHighest);
+    if (limited != frequency) {
+        LogPrint("Sounds are mixed at %u to %u Hz: App.soundconfig.frequency is %u and counts as %u.\n",
+                 kLowest, kHighest, frequency, limited);
+    }
+    return ALCint(limited);
+}
+
 static std::vector<ALCint> get_attributes(const SfxConfig &config) {
     bool has_hrtf = config.frequency == 44100 || config.frequency == 48000; // there are tables for these two
     std::vector<ALCint> attributes = {
         ALC_FREQUENCY,
-        ALCint(config.frequency),
+        limit_frequency(config.frequency),
         ALC_MONO_SOURCES,
         kMostSources,
         ALC_STEREO_SOURCES,

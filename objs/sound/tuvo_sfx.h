@@ -15,7 +15,7 @@ struct SoundSource;
 
 // What the device is opened with.
 struct SfxConfig {
-    uint32_t frequency = 44100; // Hz
+    uint32_t frequency = 44100; // Hz, from 8000 to 192000
     uint32_t stereo_sources = 1;
     uint32_t auxiliary_sends = 4; // of each source
     bool hrtf = true;
