@@ -276,6 +276,7 @@ TEST_F(AnimationTest, WeightedUpdatesRunActuatorsOfWhatWasPlayed) {
         {{2, 0}, "0"},
         {{2, 0.5f, true, 0, 3}, "1"},
         {{0.5f, 0.5f, true, 0, 3}, "01"},
+        {{2, 1.5f, true, 0, 3}, "10"},
     };
     for (const auto &[played, expected] : cases) {
         ActionUpdateC(global<Action>("act"), played.to, &played, kMix, 1, nullptr);

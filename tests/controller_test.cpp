@@ -245,7 +245,7 @@ TEST_F(ControllerTest, EveryCycleAndEveryBeginningRunsItsActuators) {
         }
         return std::exchange(fires, "");
     };
-    EXPECT_EQ(play_on({10, 10.4f, 10.8f, 11.2f, 11.2f, 11.6f, 12.1f, 13.3f}), " 0 1 02  1 02 012 ");
+    EXPECT_EQ(play_on({10, 10.4f, 10.8f, 11.2f, 11.2f, 11.6f, 12.1f, 13.3f}), " 0 1 20  1 20 120 ");
     run("set('go',true)");
     EXPECT_EQ(play_on({13.4f, 13.5f}), " 0 ");
     run("set('go',false)");

@@ -182,7 +182,7 @@ TEST_F(SequenceTest, RunsActuatorsBetweenTwoFrames) {
     codes["Actuator"] = [&] { fires += std::to_string(app_event.actuator_index); };
     const std::pair<const char *, const char *> cases[] = {
         {"g=group('activity') g.extrapolation=2 play(0,1)", "0 1 230 1 230 "},
-        {"g=group('activity') play(0,3)", "0 1 023 1 023 "},
+        {"g=group('activity') play(0,3)", "0 1 230 1 230 "},
         {"g=group('activity') play(0,1)", "0 1 23   "},
     };
     run("function play(from,to) g.data.activity.object=5 local a=strip(g,from,to).data.activity "

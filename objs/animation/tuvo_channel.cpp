@@ -165,14 +165,15 @@ static void reach_actuators(Channel *channel) {
 }
 
 void ChannelEvaluateActuators(Channel *channel, const PlayedSpan &played) {
-    run_actuators(channel, [&](const ChannelActuator &actuator) {
-        auto passes = [&](float from, float to) {
-            return count_passings(channel, actuator, from) != count_passings(channel, actuator, to);
-        };
-        if (!played.has_ended) return passes(played.from, played.to);
-        return passes(played.from, played.end) || actuator.playback_time == played.end ||
-               passes(played.start, played.to);
-    });
+    auto pass = [channel](float from, float to, bool ends) {
+        run_actuators(channel, [=](const ChannelActuator &actuator) {
+            return count_passings(channel, actuator, from) != count_passings(channel, actuator, to) ||
+                   (ends && actuator.playback_time == to);
+        });
+    };
+    if (!played.has_ended) return pass(played.from, played.to, false);
+    pass(played.from, played.end, true);
+    if (channel->drive) pass(played.start, played.to, false);
 }
 
 // Keeps the time between the first key and the last. False once the channel has arrived there.
