@@ -211,7 +211,7 @@ TEST_F(AnimationTest, WeightsMixNumbers) {
     for (const auto &c : cases) {
         run(c.path + std::string("=") + c.before + " act=action(box) channel(act,'" + c.path + "',0," +
             std::to_string(c.value) + ")");
-        ActionUpdateC(global<Action>("act"), 0, 0, false, c.mode, c.weight, nullptr);
+        ActionUpdateC(global<Action>("act"), 0, nullptr, c.mode, c.weight, nullptr);
         EXPECT_EQ(run(std::string("result=") + c.path), c.expected) << c.path << c.weight;
         EXPECT_EQ(run("result=act.state"), "0");
         run("box.animation:RemoveAction(act)");
@@ -251,7 +251,7 @@ TEST_F(AnimationTest, WeightsBlendTransforms) {
         ObjectUpdateBasis(box);
         TransformCompose(&c.after, false);
         run("act=action(box) channel(act,'" + std::string(c.path) + "',0," + std::to_string(c.value) + ")");
-        ActionUpdateC(global<Action>("act"), 0, 0, false, c.mode, c.weight, nullptr);
+        ActionUpdateC(global<Action>("act"), 0, nullptr, c.mode, c.weight, nullptr);
         AnmProcessQueue(); // nothing waits that would undo it
         mat4 difference = mat4_mul(mat4_inverse(c.after.basis_matrix), box->transform.basis_matrix);
         for (int i = 0; i < 16; ++i) {
@@ -261,22 +261,27 @@ TEST_F(AnimationTest, WeightsBlendTransforms) {
     }
 }
 
-TEST_F(AnimationTest, WeightedUpdatesRunActuatorsInTheirDirection) {
+TEST_F(AnimationTest, WeightedUpdatesRunActuatorsOfWhatWasPlayed) {
     run("act=action(box) cha=channel(act,'this.location.x',0,0,4,4) cha:AddActuator(1,true,false) "
         "cha:AddActuator(3,true,false)");
     listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
     std::string fires;
     codes["Actuator"] = [&] { fires += std::to_string(app_event.actuator_index); };
-    auto play_at = [&](float loop, std::initializer_list<float> times) {
-        for (float time : times) {
-            ActionUpdateC(global<Action>("act"), time, loop, true, kMix, 1, nullptr);
-            fires += ' ';
-        }
-        return std::exchange(fires, "");
+    const std::pair<PlayedSpan, const char *> cases[] = {
+        {{0, 1}, ""}, // which it has yet to leave behind
+        {{1, 2}, "0"},
+        {{2, 2}, ""},
+        {{0, 9}, "01"},
+        {{3.5f, 2}, "1"}, // backwards
+        {{2, 0}, "0"},
+        {{2, 0.5f, true, 0, 3}, "1"},
+        {{0.5f, 0.5f, true, 0, 3}, "01"},
+        {{2, 1.5f, true, 0, 3}, "10"},
     };
-    EXPECT_EQ(play_at(0, {0, 2, 2.5f, 4}), " 0  1 ");
-    EXPECT_EQ(play_at(1, {3.5f, 2, 1.5f, 0}), " 1  0 ");
-    EXPECT_EQ(play_at(2, {0, 2}), " 0 ");
+    for (const auto &[played, expected] : cases) {
+        ActionUpdateC(global<Action>("act"), played.to, &played, kMix, 1, nullptr);
+        EXPECT_EQ(std::exchange(fires, ""), expected) << played.from << ' ' << played.to;
+    }
 }
 
 // A leg of three bones, a unit apart, and an armature of its middle one.
@@ -334,7 +339,7 @@ TEST_F(BoneActionTest, AnArmatureLeavesBonesOut) {
 
 TEST_F(BoneActionTest, BonesAreBlendedFromWhereTheyRest) {
     auto blended = [&](BlendMode mode, float weight, const Armature *armature) {
-        ActionUpdateC(global<Action>("act"), 8, 0, false, mode, weight, armature);
+        ActionUpdateC(global<Action>("act"), 8, nullptr, mode, weight, armature);
         return run("result=bones(left)");
     };
     EXPECT_EQ(blended(kMix, 0.5f, nullptr), "1 4 0/1 4 0/1 4 0/0 4 0");

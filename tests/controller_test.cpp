@@ -245,13 +245,32 @@ TEST_F(ControllerTest, EveryCycleAndEveryBeginningRunsItsActuators) {
         }
         return std::exchange(fires, "");
     };
-    EXPECT_EQ(play_on({10, 10.4f, 10.8f, 11.2f, 11.2f, 11.6f, 12.1f, 13.3f}), "0  1 20  1 20 120 ");
+    EXPECT_EQ(play_on({10, 10.4f, 10.8f, 11.2f, 11.2f, 11.6f, 12.1f, 13.3f}), " 0 1 20  1 20 120 ");
     run("set('go',true)");
-    EXPECT_EQ(play_on({13.4f, 13.5f}), "0  ");
+    EXPECT_EQ(play_on({13.4f, 13.5f}), " 0 ");
     run("set('go',false)");
-    EXPECT_EQ(play_on({13.6f, 13.7f}), "0  ");
+    EXPECT_EQ(play_on({13.6f, 13.7f}), " 0 ");
     run("set('go',true)");
-    EXPECT_EQ(play_on({13.8f, 13.9f}), "0  ") << "a gesture that was made before";
+    EXPECT_EQ(play_on({13.8f, 13.9f}), " 0 ") << "a gesture that was made before";
+    run("aco:Restart() set('go',false)");
+    EXPECT_EQ(play_on({14, 14.7f}), " 01 ");
+    run("aco.speed=-1");
+    EXPECT_EQ(play_on({14.8f, 15, 15.3f}), " 1  ") << "backwards";
+}
+
+// Such as walking slowly and walking fast, while one fades into the other.
+TEST_F(ControllerTest, ClipsThatShareAnActionPlayItByThemselves) {
+    run("moving('walk',1,8) cha=box.animation:GetAction('walk'):GetChannelAt(0) cha:AddActuator(.5,true,true)"
+        "W=state('walk') F=lay:AddActionClip('fast',0) F:SetMotion('walk',1) W.actuators,F.actuators=true,true "
+        "start()");
+    listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
+    play({10, 10.8f});
+    EXPECT_EQ(take_heard(), "Actuator ");
+    run("aco:SetState('base','fast',0,1)");
+    play({10.9f, 11, 11.1f, 11.2f});
+    EXPECT_EQ(take_heard(), "");
+    play({11.4f, 11.5f, 11.6f});
+    EXPECT_EQ(take_heard(), "Actuator Actuator ");
 }
 
 TEST_F(ControllerTest, WeightsFollowTheParameter) {

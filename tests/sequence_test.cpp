@@ -224,6 +224,32 @@ TEST_F(SequenceTest, RunsActuatorsAtTheEndsOfEachPass) {
     }
 }
 
+// Whether the film repeats it, the strip, or another strip: where one ends, the next begins.
+TEST_F(SequenceTest, RunsActuatorsBetweenTwoFrames) {
+    run("act=action(box,'walk@70') cha=channel(act,'this.location.x',0,0,1,1) cha.cycle_mode=1 "
+        "for _,t in ipairs{0,.5,.95,1} do cha:AddActuator(t,true,true) end act:Stop()");
+    listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
+    std::string fires;
+    codes["Actuator"] = [&] { fires += std::to_string(app_event.actuator_index); };
+    const std::pair<const char *, const char *> cases[] = {
+        {"g=group('activity') g.extrapolation=2 play(0,1)", "0 1 230 1 230 "},
+        {"g=group('activity') play(0,3)", "0 1 230 1 230 "},
+        {"g=group('activity') play(0,1)", "0 1 23   "},
+    };
+    run("function play(from,to) g.data.activity.object=5 local a=strip(g,from,to).data.activity "
+        "a.action,a.end_time,a.actuators=70,1,true end");
+    for (const auto &[set_up, expected] : cases) {
+        run(std::string("sqe:RemoveStripFolder(nil) dir=sqe:AddStripFolder('dir') ") + set_up +
+            " sqe:Stop()");
+        start();
+        for (float time : {10.3f, 10.8f, 11.3f, 11.8f, 12.3f}) {
+            play({time});
+            fires += ' ';
+        }
+        EXPECT_EQ(std::exchange(fires, ""), expected) << set_up;
+    }
+}
+
 // What belongs to an object has the last word, also when the scene's film came later.
 TEST_F(SequenceTest, ASceneDirectsBeforeItsObjects) {
     run(R"(

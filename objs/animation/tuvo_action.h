@@ -70,13 +70,9 @@ void ActionUpdate(Action *action); // if that is due
 enum BlendMode : int32_t { kMix, kOverwrite };
 
 // The values at a time, with a weight: what is driven goes from where it is towards them, so that several
-// calls make layers. With actuators those run too, backwards in odd loops. For the time of the call the
+// calls make layers. Actuators run for what was played, unless that is null. For the time of the call the
 // armature stands for the action's own.
-void ActionUpdateC(Action *action, float time, float loop, bool actuators, BlendMode mode, float weight,
+void ActionUpdateC(Action *action, float time, const PlayedSpan *played, BlendMode mode, float weight,
                    const Armature *armature);
-// For whoever plays an action by that call. When it begins at a time: its actuators from there on run again.
-void ActionArmActuators(Action *action, float time, const Armature *armature);
-// When it begins anew after an end: those behind the latest time run, though no frame fell on them.
-void ActionEndCycle(Action *action, float latest, float end, const Armature *armature);
 
 void ActionWriteLua(const Action *action, LuaText *text); // for the variable "act"

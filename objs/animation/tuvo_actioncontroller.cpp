@@ -166,11 +166,11 @@ static void set_state(ActionController *aco, size_t index, ActionClip *clip, Tra
     if (!active->is_leaving) {
         active->previous = active->transition_source = active->actionclip;
         active->previous_time = active->playback_time;
+        active->previous_shown = active->shown;
     }
     active->change = change;
-    active->is_new = true;
     active->blend_time = 0;
-    active->playback_time = offset;
+    active->playback_time = active->shown = offset;
     active->transition_duration = duration;
     active->transition = transition;
     RefOf<ActionController> self = RefSelf(aco);
@@ -335,9 +335,7 @@ struct ClipPlay {
     const ControllerPass &pass;
     ActionClip *clip;
     const Armature *armature;
-    float time, weight;
-    float time_before; // in the latest update, or where it begins
-    bool is_new;
+    float time_before, time, weight;
 };
 
 static Action *find_action(const ClipPlay &play, const Motion &motion) {
@@ -345,46 +343,48 @@ static Action *find_action(const ClipPlay &play, const Motion &motion) {
 }
 
 // False when the update ends here.
-static bool play_action(const ClipPlay &play, Action *action, float time_before, float time, float weight) {
-    bool actuators = play.clip->flags & kClipActuators;
-    if (actuators && play.is_new) ActionArmActuators(action, time_before, play.armature);
-    ActionUpdateC(action, time, 0, actuators, kMix, play.weight * weight * play.clip->actionlayer->weight,
-                  play.armature);
+static bool play_action(const ClipPlay &play, Action *action, float time, const PlayedSpan &played,
+                        float weight) {
+    ActionUpdateC(action, time, play.clip->flags & kClipActuators ? &played : nullptr, kMix,
+                  play.weight * weight * play.clip->actionlayer->weight, play.armature);
     return play.pass.goes_on();
 }
 
 static void fail(ActionClip *clip) { clip->flags |= kClipFailed; }
+
+static bool play_at_speed(const ClipPlay &play, Action *action, float speed, float weight) {
+    float time = play.time * speed;
+    return play_action(play, action, time, {play.time_before * speed, time}, weight);
+}
 
 static void evaluate_single(const ClipPlay &play) {
     const Motion &motion = play.clip->motions[0];
     Action *action = find_action(play, motion);
     if (!action) return;
     ProfilerZone zone("actioncontroller_evaluate_single");
-    play_action(play, action, play.time_before * motion.speed, play.time * motion.speed, 1);
+    play_at_speed(play, action, motion.speed, 1);
+}
+
+// A pose has no length, and goes on.
+static float wrap(float time, float period) { return period > 0 ? std::fmod(time, period) : time; }
+
+static PlayedSpan get_played(const ClipPlay &play, float period) {
+    float from = std::min(play.time_before, play.time), to = std::max(play.time_before, play.time);
+    PlayedSpan played = {wrap(from, period), wrap(to, period), false, 0, period};
+    played.has_ended = period > 0 && (to - from >= period || played.to < played.from);
+    return played;
 }
 
 // A motion's speed changes the period after which it begins again, not the rate at which it plays.
-static float wrap(float time, float period) { return period != 0 ? std::fmod(time, period) : 0; }
-
-// Whether a cycle has ended since the latest update.
-static bool is_over(const ClipPlay &play, float period) {
-    float passed = play.time - play.time_before;
-    return period > 0 && passed > 0 &&
-           (passed >= period || wrap(play.time, period) < wrap(play.time_before, period));
-}
-
 static void play_motions(const ClipPlay &play) {
     for (size_t i = 0; i < play.clip->motions.size(); ++i) {
         const Motion &motion = play.clip->motions[i];
         if (motion.weight == 0 || motion.speed == 0) continue;
         Action *action = find_action(play, motion);
         if (!action) return fail(play.clip);
-        float period = get_length(action) * motion.speed, time_before = wrap(play.time_before, period);
-        if (play.clip->flags & kClipActuators && is_over(play, period)) {
-            ActionEndCycle(action, time_before, period, play.armature);
-            if (!play.pass.goes_on()) return;
-        }
-        if (!play_action(play, action, time_before, wrap(play.time, period), motion.weight)) return;
+        float period = std::fabs(get_length(action) * motion.speed);
+        if (!play_action(play, action, wrap(play.time, period), get_played(play, period), motion.weight))
+            return;
     }
 }
 
@@ -416,8 +416,7 @@ static void evaluate_blend_free(const ClipPlay &play) {
         if (weight == 0) continue;
         Action *action = find_action(play, motion);
         if (!action) return fail(play.clip);
-        if (!play_action(play, action, play.time_before * motion.speed, play.time * motion.speed, weight))
-            return;
+        if (!play_at_speed(play, action, motion.speed, weight)) return;
     }
 }
 
@@ -451,13 +450,13 @@ static void update_layer(const ControllerPass &pass, size_t index, float elapsed
     active = &aco->activeclips[index];
     update_blend(active);
     ActiveClip shown = *active;
+    active->previous_shown = active->previous_time;
+    if (active->blend != 0) active->shown = active->playback_time;
     if (shown.blend < 1 && shown.previous)
-        evaluate({pass, shown.previous, layer->armature, shown.previous_time, 1 - shown.blend,
-                  shown.previous_time - elapsed, false});
-    if (shown.blend == 0 || !shown.actionclip || !pass.goes_on()) return;
-    aco->activeclips[index].is_new = false;
-    evaluate({pass, shown.actionclip, layer->armature, shown.playback_time, shown.blend,
-              shown.playback_time - (shown.is_new ? shown.blend_time : elapsed), shown.is_new});
+        evaluate({pass, shown.previous, layer->armature, shown.previous_shown, shown.previous_time,
+                  1 - shown.blend});
+    if (shown.blend != 0 && shown.actionclip && pass.goes_on())
+        evaluate({pass, shown.actionclip, layer->armature, shown.shown, shown.playback_time, shown.blend});
 }
 
 void ActionControllerUpdate(ActionController *aco, bool force) {

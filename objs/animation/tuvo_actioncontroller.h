@@ -22,8 +22,8 @@ struct ActiveClip {
     float blend = 0;                     // weight of the clip against the previous one
     float blend_time = 0;                // since the change
     uint32_t change = 0;                 // number of the latest
-    bool is_new = true;                  // until the clip is shown
     bool is_leaving = false;             // while the clip hears of it
+    float shown = 0, previous_shown = 0; // the two times at which they were shown last
 };
 
 struct ActionController : Named {

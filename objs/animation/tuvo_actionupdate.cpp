@@ -146,38 +146,6 @@ void ActionUpdate(Action *action) {
 
 // The weighted update
 
-static void arm(ChannelActuator *actuator) {
-    actuator->next_time = actuator->playback_time;
-    actuator->flags &= ~kActuatorFired;
-}
-
-static void rearm_actuators(Channel *channel, float time, bool backwards) {
-    for (ChannelActuator &actuator : channel->actuators) {
-        bool lies_ahead = backwards ? actuator.playback_time < time : actuator.playback_time > time;
-        if (lies_ahead) arm(&actuator);
-    }
-}
-
-void ActionArmActuators(Action *action, float time, const Armature *armature) {
-    each_drive(action, armature, [&](ChannelDrive *drive) {
-        for (ChannelActuator &actuator : drive->channel->actuators) {
-            if (actuator.playback_time >= time) arm(&actuator);
-        }
-    });
-}
-
-void ActionEndCycle(Action *action, float latest, float end, const Armature *armature) {
-    RefHold hold;
-    each_drive(action, armature, [&](ChannelDrive *drive) {
-        if (!drive->has_handler) return;
-        for (ChannelActuator &actuator : drive->channel->actuators) {
-            if (actuator.playback_time <= latest) actuator.flags |= kActuatorFired;
-        }
-        ChannelEvaluateActuators(drive->channel, ChannelGetCurve(drive->channel), end);
-    });
-    ActionArmActuators(action, 0, armature);
-}
-
 template <class T> static void blend_number(T *field, float value, BlendMode mode, double weight) {
     double share = weight * (mode == kMix ? NumberTo<T>(value) : value);
     set_number(field, mode == kMix ? (1 - weight) * *field + share : share);
@@ -228,22 +196,18 @@ static Transform *get_transform(const ChannelDrive &drive) {
                                      : &static_cast<Bone *>(owner)->transform;
 }
 
-void ActionUpdateC(Action *action, float time, float loop, bool actuators, BlendMode mode, float weight,
+void ActionUpdateC(Action *action, float time, const PlayedSpan *played, BlendMode mode, float weight,
                    const Armature *armature) {
     ProfilerZone zone("ActionUpdateC");
     RefHold hold;
     if (!(action->flags & kActionBuilt)) ActionBuild(action);
     action->state = action->view_state = kStop;
     action->flags &= ~kActionCulled;
-    bool backwards = std::fmod(std::trunc(loop), 2.0f) != 0;
     each_drive(action, armature, [&](ChannelDrive *drive) {
         const Curve *curve = drive->curve;
         if (!curve) curve = ChannelGetCurve(drive->channel);
         drive->value = CurveEvaluate(curve, time, drive->cycle_mode, drive->flags & kChannelNormalize);
-        if (!actuators || !drive->has_handler) return;
-        Channel *channel = drive->channel;
-        rearm_actuators(channel, time, backwards);
-        ChannelEvaluateActuators(channel, curve, time, backwards);
+        if (played && drive->has_handler) ChannelEvaluateActuators(drive->channel, *played);
     });
     // Until the setters' turn no script runs. What scripts have moved is made plainly first.
     AnmProcessQueue();

@@ -116,72 +116,64 @@ float ChannelGetDuration(Channel *channel) {
     return 1 / curve->speed * last;
 }
 
-// Where a playback time lies in the curve's cycles, in the channel's own seconds.
-struct ChannelCycle {
-    ChannelCycle(const Curve *curve, float time, CycleMode mode) : mirrored(mode == CycleMode::kMirror) {
-        float speed = curve->speed != 0 ? curve->speed : 1;
-        place = CurveGetCycleTime(curve, time, mode) / speed;
-        first = mode == CycleMode::kExtrapolate ? 0 : CurveGetStartTime(curve) / speed;
-        length = CurveGetEndTime(curve) / speed - first;
-        start = time - place;
-        is_backwards = mirrored && std::fmod(std::trunc((time - first) / length), 2.0f) != 0;
-    }
-    float place_of(float playback_time, bool backwards) const {
-        return backwards ? first * 2 + length - playback_time : playback_time;
-    }
-
-    bool mirrored, is_backwards;
-    float start, place;  // of this cycle; how far the time is in it
-    float first, length; // of each: where it begins, and how long it is
-};
-
-static bool repeats(const Channel *channel, const ChannelActuator &actuator, const Curve *curve) {
+// How often a time has left an actuator behind. A recursive one stands in every cycle of the curve.
+static double count_passings(Channel *channel, const ChannelActuator &actuator, float time) {
+    const Curve *curve = ChannelGetCurve(channel);
     CycleMode mode = channel->drive->cycle_mode;
-    return actuator.flags & kActuatorRecursive && curve->keyframes.size() > 1 &&
-           (mode == CycleMode::kLoop || mode == CycleMode::kMirror || mode == CycleMode::kExtrapolate);
-}
-
-// When a cycle reaches the actuator next, if that isn't before the given place in this one.
-static float next_time(const ChannelActuator &actuator, const ChannelCycle &cycle, float earliest) {
-    float place = cycle.place_of(actuator.playback_time, cycle.is_backwards);
-    if (place >= earliest) return cycle.start + place;
-    bool turns_back = cycle.mirrored && !cycle.is_backwards;
-    return cycle.start + cycle.length + cycle.place_of(actuator.playback_time, turns_back);
+    bool repeats = mode == CycleMode::kLoop || mode == CycleMode::kMirror || mode == CycleMode::kExtrapolate;
+    double place = actuator.playback_time;
+    if (!(actuator.flags & kActuatorRecursive) || !repeats || curve->keyframes.empty()) return time > place;
+    double speed = curve->speed != 0 ? curve->speed : 1, end = curve->keyframes.back().key.v.x / speed;
+    double start = mode == CycleMode::kExtrapolate ? 0 : curve->keyframes.front().key.v.x / speed;
+    double period = mode == CycleMode::kMirror ? 2 * (end - start) : end - start;
+    if (!(period > 0)) return time > place;
+    auto count_from = [&](double first) { return std::max(0.0, std::ceil((time - first) / period)); };
+    return count_from(place) + (mode == CycleMode::kMirror ? count_from(2 * end - place) : 0);
 }
 
 void ChannelSeek(Channel *channel, float time) {
     set_clock(channel->drive, time);
-    const Curve *curve = ChannelGetCurve(channel);
-    for (ChannelActuator &actuator : channel->actuators) {
-        if (!(actuator.next_time >= time)) continue;
-        actuator.flags &= ~kActuatorFired;
-        if (!repeats(channel, actuator, curve)) continue;
-        ChannelCycle cycle(curve, time, channel->drive->cycle_mode);
-        actuator.next_time = next_time(actuator, cycle, cycle.place);
-    }
+    for (ChannelActuator &actuator : channel->actuators)
+        actuator.passings = std::min(actuator.passings, count_passings(channel, actuator, time));
 }
 
-void ChannelEvaluateActuators(Channel *channel, const Curve *curve, float time, bool backwards) {
+// Scripts that hear of it may change the actuators, or free the channel.
+template <class IsDue> static void run_actuators(Channel *channel, IsDue is_due) {
     if (channel->actuators.empty() || !HandlerCanDispatchEvent(channel->handler, kOnActuator)) return;
     ProfilerZone zone("ChannelEvaluateActuators");
     RefHold hold;
     for (size_t i = 0; channel->drive && i < channel->actuators.size(); ++i) {
         ChannelActuator &actuator = channel->actuators[i];
-        if ((actuator.flags & (kActuatorEnabled | kActuatorFired)) != kActuatorEnabled) continue;
-        if (!(backwards ? time <= actuator.next_time : time >= actuator.next_time)) continue;
-        if (!backwards && repeats(channel, actuator, curve)) {
-            // Rounding may put the time just before the actuator that it has reached.
-            ChannelCycle cycle(curve, time, channel->drive->cycle_mode);
-            actuator.next_time = next_time(actuator, cycle, cycle.place + (1 + time) * 1e-6f);
-        } else {
-            actuator.flags |= kActuatorFired;
-        }
+        if (!(actuator.flags & kActuatorEnabled) || !is_due(actuator)) continue;
         EventRaise(channel->handler, kOnActuator, kThisChannel, [&] {
             app_event.action = channel->action;
             app_event.channel = channel;
             app_event.actuator_index = int32_t(i);
         });
     }
+}
+
+// The channel's own clock runs them as soon as it reaches them, also those that it went past unheard.
+static void reach_actuators(Channel *channel) {
+    float time = std::nextafter(float(channel->drive->playback_time), INFINITY);
+    run_actuators(channel, [&](ChannelActuator &actuator) {
+        double passings = count_passings(channel, actuator, time);
+        double before = std::exchange(actuator.passings, passings);
+        if (!(actuator.flags & kActuatorRecursive)) actuator.passings = std::max(passings, before);
+        return passings > before;
+    });
+}
+
+void ChannelEvaluateActuators(Channel *channel, const PlayedSpan &played) {
+    auto pass = [channel](float from, float to, bool ends) {
+        run_actuators(channel, [=](const ChannelActuator &actuator) {
+            return count_passings(channel, actuator, from) != count_passings(channel, actuator, to) ||
+                   (ends && actuator.playback_time == to);
+        });
+    };
+    if (!played.has_ended) return pass(played.from, played.to, false);
+    pass(played.from, played.end, true);
+    if (channel->drive) pass(played.start, played.to, false);
 }
 
 // Keeps the time between the first key and the last. False once the channel has arrived there.
@@ -220,7 +212,7 @@ bool ChannelUpdate(ChannelDrive *drive) {
     drive->value =
         CurveEvaluate(curve, drive->playback_time, drive->cycle_mode, drive->flags & kChannelNormalize);
     bool has_changed = drive->flags & kChannelContinuous || drive->value != value_before;
-    if (drive->has_handler) ChannelEvaluateActuators(drive->channel, curve, drive->playback_time);
+    if (drive->has_handler) reach_actuators(drive->channel);
     return has_changed;
 }
 
@@ -230,7 +222,7 @@ void ChannelAddActuator(Channel *channel, float time, bool enabled, bool recursi
         return;
     }
     uint32_t flags = (enabled ? kActuatorEnabled : 0u) | (recursive ? kActuatorRecursive : 0u);
-    channel->actuators.push_back({time, time, flags});
+    channel->actuators.push_back({time, flags});
 }
 
 static bool is_near(const ChannelActuator &actuator, float time, float tolerance) {

@@ -47,13 +47,22 @@ struct ChannelDrive {
     int32_t assignment = -2;  // that function, in Lua's registry
 };
 
-enum ActuatorFlag : uint32_t { kActuatorEnabled = 1, kActuatorRecursive = 2, kActuatorFired = 4 };
+enum ActuatorFlag : uint32_t { kActuatorEnabled = 1, kActuatorRecursive = 2 };
 
 // A mark on the timeline, at which a channel raises OnActuator.
 struct ChannelActuator {
     float playback_time;
-    float next_time; // of the latest or the coming cycle
     uint32_t flags;
+    double passings = 0; // that were told of by the channel's own clock
+};
+
+// What was played since the latest update of whoever plays an action by another clock than its own: up to
+// where it is now, in either direction. Its actuators run once the time has left them behind.
+struct PlayedSpan {
+    float from, to;
+    bool has_ended =
+        false; // in between, and begun anew: it goes from there to the end, and on from the start
+    float start = 0, end = 0;
 };
 
 struct Channel : Named {
@@ -90,8 +99,7 @@ float ChannelGetDuration(Channel *channel);
 // Moves the clock on and takes the curve's value. Gives whether it has changed. Only what has a handler
 // raises events here, whose scripts may free the channel.
 bool ChannelUpdate(ChannelDrive *drive);
-// Backwards those count that the time has come down to.
-void ChannelEvaluateActuators(Channel *channel, const Curve *curve, float time, bool backwards = false);
+void ChannelEvaluateActuators(Channel *channel, const PlayedSpan &played);
 void ChannelRaise(Channel *channel, int event);
 
 void ChannelAddActuator(Channel *channel, float time, bool enabled, bool recursive);

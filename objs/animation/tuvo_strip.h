@@ -68,7 +68,7 @@ struct StripActivity {
     float scale = 1;                    // of a pass of it; 0 stretches one over the strip
     float influence = 1;
     bool actuators = false;
-    float pass = -1; // of it that is played; -1 before the first
+    std::optional<float> shown; // until this time of the group
 };
 
 enum StripTriggerFlag : uint32_t {

@@ -66,7 +66,7 @@ void StripGroupLeap(StripGroup *group, bool to_start) {
     for (Strip *strip : group->strips) {
         auto *trigger = StripGetData<StripTrigger>(strip);
         if (to_start && trigger && strip->start_time > 0) trigger->flags &= ~(kTriggerFired | kTriggerFailed);
-        if (auto *activity = StripGetData<StripActivity>(strip)) activity->pass = -1;
+        if (auto *activity = StripGetData<StripActivity>(strip)) activity->shown.reset();
         Sequence *inner = StripGetSequence(strip);
         if (inner && inner->state != kPlay) SequenceLeap(inner, to_start); // others play by themselves
     }

@@ -17,10 +17,9 @@ struct ActivityPlace {
     float pass; // how many have ended
     float time; // the action's
 };
-static ActivityPlace find_place(const Strip &strip, const StripActivity &activity) {
-    const StripGroup &group = *strip.data.group;
-    float time = group.playback_time;
-    if (group.extrapolation == kHoldForward && time > strip.end_time) return {activity.pass, time};
+static ActivityPlace find_place(const Strip &strip, const StripActivity &activity, float time) {
+    if (strip.data.group->extrapolation == kHoldForward && time > strip.end_time)
+        return {find_place(strip, activity, strip.end_time).pass, time};
     float range = activity.end_time - activity.start_time;
     float length = activity.scale != 0 ? range * activity.scale : strip.end_time - strip.start_time;
     if (length == 0) return {0, activity.start_time};
@@ -31,29 +30,40 @@ static ActivityPlace find_place(const Strip &strip, const StripActivity &activit
     return {whole, activity.start_time + (passes - whole) * range};
 }
 
-// While it blends in, what it covers is applied first. Actuators run in each pass, also those at its ends.
+// Since the strip was shown last, or since it began; one that was sought begins where it is. What stands at
+// its end runs when it arrives there, what stands at its start when it leaves from there, and neither twice.
+static PlayedSpan get_played(const Strip &strip, const StripActivity &activity) {
+    const StripGroup &group = *strip.data.group;
+    bool backwards = group.extrapolation == kPingPong && std::fmod(group.cycle, 2.0f) != 0;
+    float time = group.playback_time, start = backwards ? strip.end_time : strip.start_time;
+    float shown = activity.shown.value_or(group.played ? start : time);
+    ActivityPlace from = find_place(strip, activity, shown), to = find_place(strip, activity, time);
+    if (backwards) std::swap(from, to);
+    PlayedSpan played = {from.time, to.time, from.pass != to.pass, activity.start_time, activity.end_time};
+    if (backwards ? time == strip.start_time : shown == strip.end_time) {
+        played.from = std::nextafter(played.from, INFINITY);
+    } else if (!backwards && time == strip.end_time && !std::exchange(played.has_ended, true)) {
+        played.to = played.start;
+    }
+    return played;
+}
+
+// While it blends in, what it covers is applied first.
 static void update_activity(Strip *strip) {
     const StripGroup &group = *strip->data.group;
     RefOf<Strip> self = strip;
     StripBlend blend = StripGetBlend(*strip, group.playback_time);
     int left = blend.side == StripBlend::kIn ? StripOverlapLeft(strip) : -1;
     if (left >= 0) update_activity(group.strips[size_t(left)]);
-    RefOf<Action> action = self ? StripGetAction(strip) : nullptr;
+    Action *action = self ? StripGetAction(strip) : nullptr;
     if (!action) return;
     auto *activity = StripGetData<StripActivity>(strip);
-    auto show = [&, weight = blend.share * activity->influence](float time) {
-        int32_t mode = StripGetData<StripGroupActivity>(&group)->blend_mode;
-        float loop = group.extrapolation == kPingPong ? group.cycle : 0; // others never run backwards
-        ActionUpdateC(action, time, loop, activity->actuators, BlendMode(mode), weight, action->armature);
-    };
-    ActivityPlace place = find_place(*strip, *activity);
-    float before = std::exchange(activity->pass, place.pass);
-    if (activity->actuators && place.pass > before) {
-        if (before >= 0 && group.played) show(activity->end_time);
-        if (!self || !action) return;
-        ActionArmActuators(action, group.played ? activity->start_time : place.time, action->armature);
-    }
-    show(place.time);
+    int32_t mode = StripGetData<StripGroupActivity>(&group)->blend_mode;
+    PlayedSpan played = get_played(*strip, *activity);
+    activity->shown = group.playback_time;
+    ActionUpdateC(action, find_place(*strip, *activity, group.playback_time).time,
+                  activity->actuators ? &played : nullptr, BlendMode(mode), blend.share * activity->influence,
+                  action->armature);
 }
 
 // Where the command stands, for its errors: "level@sequence.folder.group.strip".

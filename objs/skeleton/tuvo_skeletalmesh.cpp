@@ -108,30 +108,21 @@ static mat4 get_pose(const Bone &bone) {
     return parent ? mat4_mul(parent->pose_matrix, basis) : basis;
 }
 
-// Calls visit(bone, parent) for all bones, parents first; a root has none. A skeleton may name a joint before
-// the one that it hangs from; then the bones are gone through again.
+// Calls visit(bone, parent) for all bones, parents first; a root has none, nor has one whose joint is gone.
 template <class Visit> static void visit_down(SkeletalMesh *mesh, Visit visit) {
-    std::vector<bool> is_done(mesh->bones.count), is_awaited(mesh->bones.count);
-    for (bool again = true; std::exchange(again, false);) {
-        for (Bone *bone : mesh->bones) {
-            if (is_done[bone->index]) continue;
-            const Bone *parent = BoneGetParent(*bone);
-            if (parent && !is_done[parent->index]) {
-                is_awaited[parent->index] = true;
-                continue;
-            }
-            visit(bone, parent);
-            is_done[bone->index] = true;
-            again |= is_awaited[bone->index];
-        }
+    std::span<const uint16_t> order;
+    if (Skeleton *skeleton = mesh->skeleton) order = SkeletonGetOrder(skeleton);
+    for (uint16_t index : order) {
+        if (index < mesh->bones.count) visit(mesh->bones[index], BoneGetParent(*mesh->bones[index]));
     }
+    for (size_t i = order.size(); i < mesh->bones.count; ++i) visit(mesh->bones[i], nullptr);
 }
 
 void BonePoseChildren(Bone *moved) {
     std::vector<bool> has_moved(moved->skeletalmesh->bones.count);
     has_moved[moved->index] = true;
     visit_down(moved->skeletalmesh, [&](Bone *bone, const Bone *parent) {
-        if (bone == moved || !parent || !has_moved[parent->index]) return;
+        if (!parent || !has_moved[parent->index]) return;
         bone->pose_matrix = get_pose(*bone);
         has_moved[bone->index] = true;
     });
@@ -140,8 +131,8 @@ void BonePoseChildren(Bone *moved) {
 // Bones that their bodies have moved take along what hangs from them, as animation and constraints have posed
 // it.
 static void follow_bodies(SkeletalMesh *mesh) {
-    std::vector<mat4> posed;
-    for (const Bone *bone : mesh->bones) posed.push_back(bone->pose_matrix);
+    std::vector<mat4> posed(mesh->bones.count);
+    for (const Bone *bone : mesh->bones) posed[bone->index] = bone->pose_matrix;
     visit_down(mesh, [&](Bone *bone, const Bone *parent) {
         if (parent && parent->pose_matrix != posed[parent->index]) {
             mat4 place = mat4_mul(mat4_inverse(posed[parent->index]), bone->pose_matrix);

@@ -55,9 +55,35 @@ static std::vector<int32_t> find_parents(const std::vector<Joint> &joints) {
     return parents;
 }
 
+static std::vector<uint16_t> find_order(const std::vector<int32_t> &parents) {
+    std::vector<uint16_t> order, way;
+    std::vector<bool> is_found(parents.size());
+    for (size_t start = 0; start < parents.size(); ++start) {
+        for (int32_t joint = int32_t(start); joint >= 0 && !is_found[size_t(joint)];
+             joint = parents[size_t(joint)]) {
+            is_found[size_t(joint)] = true;
+            way.push_back(uint16_t(joint));
+        }
+        order.insert(order.end(), way.rbegin(), way.rend());
+        way.clear();
+    }
+    return order;
+}
+
+static void follow_joints(Skeleton *skeleton) {
+    if (!skeleton->parents.empty()) return;
+    skeleton->parents = find_parents(skeleton->joints);
+    skeleton->order = find_order(skeleton->parents);
+}
+
 std::span<const int32_t> SkeletonGetParents(Skeleton *skeleton) {
-    if (skeleton->parents.empty()) skeleton->parents = find_parents(skeleton->joints);
+    follow_joints(skeleton);
     return skeleton->parents;
+}
+
+std::span<const uint16_t> SkeletonGetOrder(Skeleton *skeleton) {
+    follow_joints(skeleton);
+    return skeleton->order;
 }
 
 Joint *SkeletonGetJoint(Skeleton *skeleton, const char *name) {

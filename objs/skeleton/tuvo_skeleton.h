@@ -20,7 +20,8 @@ struct Skeleton {
     Asset *asset = nullptr;
     AssetUse<Mesh> mesh;
     std::vector<Joint> joints;    // 65535 at most, in any order
-    std::vector<int32_t> parents; // see SkeletonGetParents; empty when they are outdated
+    std::vector<int32_t> parents; // see SkeletonGetParents; empty when they are outdated, as is the order
+    std::vector<uint16_t> order;
     LocalBounds localbounds;
 };
 
@@ -30,6 +31,7 @@ Skeleton *SkeletonFree(Skeleton *skeleton); // null when it was freed
 // The parent that each joint follows, -1 for none: for a root, for one that leads back to itself, and below a
 // joint whose place has no inverse.
 std::span<const int32_t> SkeletonGetParents(Skeleton *skeleton);
+std::span<const uint16_t> SkeletonGetOrder(Skeleton *skeleton); // of all joints, parents first
 
 Joint *SkeletonGetJoint(Skeleton *skeleton, const char *name);           // the last of the name
 int SkeletonGetJointIndex(const Skeleton &skeleton, const Joint *joint); // -1 for another skeleton's
