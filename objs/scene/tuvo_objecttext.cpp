@@ -108,7 +108,7 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
     if (root) write_attachment(*root, object.root_bone, text);
     mat4 place = root == object.root         ? object.transform.basis_matrix
                  : save_flags & fConstraints ? ObjectFindOwnPlace(object)
-                                             : object.model_matrix;
+                                             : ObjectFindPlace(object);
     LuaTextMembers(text, "obj", {{"basis_matrix", place}});
     LuaTextPrint(text, "obj:Update(false,false)\n");
     if (save_flags & fPhysicsData) write_physics(object, save_flags, text);
