@@ -76,9 +76,8 @@ void ObjectSetModel(Object *object, const mat4 &matrix) {
     if (has_moved) ObjectReportPlace(object);
 }
 
-void ObjectFollowModel(Object *object) {
-    mat4 local = object->model_matrix;
-    if (object->root) local = mat4_mul(mat4_inverse(ObjectGetRootMatrix(*object)), local);
+void ObjectFollowPlace(Object *object, const mat4 &place) {
+    mat4 local = object->root ? mat4_mul(mat4_inverse(ObjectGetRootMatrix(*object)), place) : place;
     if (mat4_is_finite(local)) TransformFollow(&object->transform, local, is_quaternion(*object));
 }
 

@@ -35,8 +35,9 @@ mat4 ObjectFindPlace(const Object &object);
 // again.
 mat4 ObjectFindOwnPlace(const Object &object);
 void ObjectSetModel(Object *object, const mat4 &matrix); // until the next update, for what isn't placed so
-// Location, rotation and scale from the model matrix, which something else than the basis has made.
-void ObjectFollowModel(Object *object);
+// Location, rotation and scale from a place in the world, which something else than the basis has made.
+void ObjectFollowPlace(Object *object, const mat4 &place);
+inline void ObjectFollowModel(Object *object) { ObjectFollowPlace(object, object->model_matrix); }
 
 // Since its bounds were made, by whoever wrote the matrix.
 inline bool ObjectHasMoved(const Object &object) {
