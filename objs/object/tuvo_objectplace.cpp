@@ -56,7 +56,7 @@ static bool is_late(const Object &object) {
 }
 
 static mat4 find_place(const Object &object, bool with_constraints) {
-    bool is_constrained = ObjectIsConstrained(object);
+    bool is_constrained = ObjectIsConstrained(object); // and may be shown elsewhere than its body is
     if (const mat4 *place = get_free_place(object)) return is_constrained ? *place : object.model_matrix;
     if ((with_constraints || !is_constrained) && !is_late(object)) return object.model_matrix;
     const mat4 &basis = object.transform.basis_matrix;

@@ -31,8 +31,7 @@ void ObjectPlace(Object *object);               // the model matrix, from the ba
 // For those who can't wait for the next update: the place that the object will have then, though it, or what
 // it hangs from, has been moved since the last one. What is hidden has no update, and a place all the same.
 mat4 ObjectFindPlace(const Object &object);
-// The same without what its constraints make of it, for whoever makes a new basis of it: they will do so
-// again.
+// The same without what its constraints make of it, for whoever takes it as a new basis: they work again.
 mat4 ObjectFindOwnPlace(const Object &object);
 void ObjectSetModel(Object *object, const mat4 &matrix); // until the next update, for what isn't placed so
 // Location, rotation and scale from a place in the world, which something else than the basis has made.
