@@ -178,12 +178,17 @@ TEST_F(BoneConstraintTest, BonesFollowThoseAboveThem) {
         {"return (function() mesh:SetSkeleton(nil) return pcall(function() return up.offset end) end)()",
          "false"},
     });
-    // No text can make a skeleton without a name, nor what its bones have.
+    // No text can make a skeleton without a name, nor what its bones have. The log says so once.
     run(R"(local skeleton = Skeleton.New(nil)
         skeleton:AllocJoints(1)
         skeleton:SetJoint(0, 'head', -1, at(0, 0, 0))
         back:SetSkeleton(skeleton)
         back:GetBoneAt(0):AddConstraint('up', 0)
         back:GetBoneAt(0):AddPhysics())");
-    ExpectScripts({{"back.object:Duplicate(65535).data.skeletalmesh.bone_count", "0"}});
+    ExpectScripts({{"for _ = 1, 9 do copy = back.object:Duplicate(65535) end "
+                    "return copy.data.skeletalmesh.bone_count",
+                    "0"}});
+    std::string log(StreamView(log_stream));
+    EXPECT_NE(log.find("Duplicate leaves out"), log.npos);
+    EXPECT_EQ(log.find("Duplicate leaves out"), log.rfind("Duplicate leaves out"));
 }

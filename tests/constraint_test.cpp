@@ -243,6 +243,43 @@ TEST_F(ConstraintTest, EveryKindPlacesItsOwner) {
     }
 }
 
+// What aims finds its target in line with the axis that the rest of its rotation depends on. It stays whole,
+// and doesn't turn about when the target trembles.
+TEST_F(ConstraintTest, HoldStillWhenTheirTargetIsInLine) {
+    struct {
+        const char *member, *settings;
+        bool is_below;
+    } static const kCases[] = {
+        {"track_lock", "it.axis, it.lock_axis = 0, 2", false},
+        {"track_to", "it.target_z = true", false},
+        {"track_to", "", true},
+        {"track_axis", "it.axis = 2", true},
+        {"track_target", "", true},
+        {"billboard_align", "", true},
+        {"billboard_align", "it.spherical = true", true},
+    };
+    for (auto [member, settings, is_below] : kCases) {
+        SCOPED_TRACE(std::string(member) + ": " + settings);
+        run(std::string("cst, it = constrain(owner, '") + member + "') it.target = 2 " + settings +
+            " return 1");
+        for (int i = 1; i < 100; ++i) {
+            vec3 angles = vec3{37, 61, 83} * (is_below ? 0 : float(i)), place = {3, 0.1f * float(i), -7};
+            mat4 start = mat4_set_loc_rot_scl(place, angles, {1, 1, 1});
+            auto aim = [&](vec3 tremble) {
+                owner->model_matrix = start;
+                vec3 way = Vec4ToVec3(start.r2) * -6;
+                target->model_matrix = mat4_set_loc(start, place + way + tremble);
+                return mat4_get_mat3(ConstraintEvaluate(owner->constraints[0]));
+            };
+            mat3 still = aim({}), trembling = aim({1e-6f, -2e-6f, 1e-6f});
+            ASSERT_NEAR(VecDot(Vec3Cross(still.r0, still.r1), still.r2), 1, 0.02f) << i;
+            ASSERT_LT(VecDistance(still.r0, trembling.r0), 0.01f) << i;
+            ASSERT_LT(VecDistance(still.r1, trembling.r1), 0.01f) << i;
+        }
+        ObjectRemoveConstraint(owner, nullptr);
+    }
+}
+
 // Three things before the owner, of which two lie to its left.
 TEST_F(ConstraintTest, LooksAtGroups) {
     run("group = scn:AddObjectGroup('group') cst, it = constrain(owner, 'track_objectgroup') it.group = group.uid"

@@ -59,6 +59,17 @@ TEST_F(ObjectTest, AttachingAndDetachingKeepThePlaceInTheWorld) {
     }
     EXPECT_EQ(child->transform.location, (vec3{5, 5, 5}));
 
+    // What is hidden goes along, and is put down where it is now.
+    EXPECT_TRUE(ObjectAttach(child, parent));
+    child->flags &= ~kObjectVisible;
+    for (vec3 place : {vec3{1, 2, 3}, {11, 2, 3}}) {
+        move(parent, place);
+        UpdatePass().update(scene.objects);
+    }
+    child->flags |= kObjectVisible;
+    EXPECT_TRUE(ObjectDetach(child));
+    EXPECT_LT(VecDistance(mat4_get_loc(child->transform.basis_matrix), {15, 5, 5}), 1e-4f);
+
     parent->transform.scale = {};
     ObjectUpdateBasis(parent);
     ObjectUpdate(parent, true);

@@ -135,6 +135,18 @@ TEST_F(PhysicsTest, BodiesLeaveTheirObjectsBesideTheirConstraints) {
         }
         EXPECT_EQ(run("return lamp.model_matrix.r3.z"), "1") << change;
     }
+    // Constraints may work after physics. Who builds a free body anew leaves it where it is, not where they
+    // show its object.
+    ScriptPush(lvm->state, app_world);
+    lua_setglobal(lvm->state, "wrl");
+    EXPECT_EQ(
+        run("wrl.gravity.z, shift.flags = 0, 5 body.rigidbody.kinematic = false body:Build() wrl:AddPhysicObject(body)"
+            " return 'done'"),
+        "done");
+    for (int i = 0; i < 3; ++i) {
+        step(0.02f);
+        EXPECT_EQ(run("body:Build() return lamp.model_matrix.r3.z - body.initial_transform.r3.z"), "1");
+    }
 }
 
 TEST_F(PhysicsTest, SavedSettingsMakeTheWorldAgain) {

@@ -522,6 +522,20 @@ TEST_F(SoftBodyTest, IsShownWhereWhatItHangsOnIs) {
     }
 }
 
+// What constraints show turned hangs as it was put, and doesn't turn further when it is shifted.
+TEST_F(SoftBodyTest, HangsAsItWasPutBesideItsConstraints) {
+    Object *object = add_cloth("cloth", {0, 0, 5})->physicobject->object;
+    build(object->physicobject->softbody);
+    done("turn = scn:GetObject('cloth'):AddConstraint('turn', Constraint.ConstraintType.kOffsetRotation)"
+         " turn.enabled, turn.data.offset_rotation.offset.z = true, 10");
+    for (int i = 0; i < 3; ++i) {
+        steps(0.02f);
+        object->transform.location.x += 1;
+        ObjectUpdateBasis(object);
+        EXPECT_EQ(object->transform.rotation.z, 0);
+    }
+}
+
 TEST_F(SoftBodyTest, JointsPullTogetherAndLetRest) {
     SoftBody *cloth = add_cloth("cloth", {0, 0, 5});
     cloth->rigid_collision_type = kRigidSoftClusters;

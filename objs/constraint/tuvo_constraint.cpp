@@ -51,18 +51,20 @@ void ConstraintSetName(Constraint *constraint, const char *name) {
     ListRename(constraint, name, bone ? bone->constraints : constraint->object->constraints);
 }
 
+static bool is_flat(mat3 axes) { return VecIsZero(axes.r0) || VecIsZero(axes.r1) || VecIsZero(axes.r2); }
+
 // As location, rotation and scale make it. Most often it is that already. What is flat stays as it is: no
 // rotation follows from its rows.
 static mat4 without_shear(const mat4 &matrix) {
     mat3 axes = mat4_get_mat3(matrix);
-    bool is_flat = VecIsZero(axes.r0) || VecIsZero(axes.r1) || VecIsZero(axes.r2);
-    if (!is_flat && !mat3_has_right_angles(axes))
+    if (!mat3_has_right_angles(axes) && !is_flat(axes))
         axes = mat3_set_scl(QuatToMat3(mat3_to_quat(mat4_get_axes(matrix))), mat3_get_scl(axes));
     return mat3_to_mat4(axes, matrix.r3);
 }
 
 mat4 constraint_blend(const mat4 &from, const mat4 &to, float influence) {
-    return TransformBlend(without_shear(from), without_shear(to), influence);
+    mat4 goal = without_shear(to);
+    return influence == 1 ? goal : TransformBlend(without_shear(from), goal, influence);
 }
 
 static bool is_mirrored(const mat4 &matrix) { return mat4_get_scl(matrix).x < 0; }

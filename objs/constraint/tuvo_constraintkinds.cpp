@@ -66,12 +66,18 @@ static std::optional<mat4> find_place(const Pass &pass, const ConstraintTarget &
     return bone ? mat4_mul(object->model_matrix, bone->pose_matrix) : object->model_matrix;
 }
 
+// So little of a direction may come from rounding, and would turn things about from frame to frame.
+static bool is_lost(vec3 part, vec3 direction) {
+    return VecSquaredLength(part) <= 1e-8f * VecSquaredLength(direction);
+}
+
 // The minus of the owner's Z axis looks at the point, and its X axis stays level.
 static mat4 look_at(const mat4 &matrix, vec3 point) {
     vec3 z = VecNormalizeFast(mat4_get_loc(matrix) - point);
     if (VecIsZero(z)) return matrix;
-    vec3 x = VecNormalizeFast(vec3{-z.y, z.x, 0});
-    if (VecIsZero(x)) x.x = 1; // every one is level when it looks straight up or down
+    vec3 x = {-z.y, z.x, 0};
+    // Every one is level when it looks straight up or down.
+    x = is_lost(x, z) ? vec3{1, 0, 0} : VecNormalizeFast(x);
     return turn(matrix, {x, Vec3Cross(z, x), z});
 }
 
@@ -91,9 +97,10 @@ static vec3 direction_to(const Pass &pass, const mat4 &target, bool invert) {
     return VecNormalizeFast(invert ? -way : way);
 }
 
-// In this order what lies along the direction leaves nothing.
+// The direction that is left of a vector without what lies along another one, or nothing.
 static vec3 across(vec3 v, vec3 direction) {
-    return v - direction * VecDot(direction, v) / VecDot(direction, direction);
+    vec3 rest = v - direction * (VecDot(direction, v) / VecSquaredLength(direction));
+    return is_lost(rest, v) ? vec3() : VecNormalizeFast(rest);
 }
 
 static mat4 track_to(const Pass &pass, const TrackToConstraint &settings, const mat4 &target) {
@@ -101,8 +108,9 @@ static mat4 track_to(const Pass &pass, const TrackToConstraint &settings, const 
         return pass.matrix;
     vec3 aim = direction_to(pass, target, settings.invert);
     if (VecIsZero(aim)) aim.z = settings.invert ? 1 : -1;
-    vec3 up = VecNormalizeFast(across(settings.target_z ? Vec4ToVec3(target.r2) : vec3{0, 0, 1}, aim));
-    if (VecIsZero(up)) up.y = 1;
+    vec3 up = across(settings.target_z ? Vec4ToVec3(target.r2) : vec3{0, 0, 1}, aim);
+    if (VecIsZero(up)) up = across({0, 1, 0}, aim);
+    if (VecIsZero(up)) up.z = 1;
     return turn(pass.matrix, complete(settings.axis, aim, settings.up_axis, up));
 }
 
@@ -114,7 +122,8 @@ static mat4 track_axis(const Pass &pass, const TrackAxisConstraint &settings, co
     if (VecIsZero(axis) || VecIsZero(aim)) return pass.matrix;
     vec3 pivot = Vec3Cross(axis, aim);
     float sine = VecMagnitude(pivot), cosine = VecDot(axis, aim);
-    if (sine == 0) pivot = settings.axis == 2 ? vec3{1, 0, 0} : vec3{0, 0, 1}; // to what lies right behind
+    if (cosine < 0 && is_lost(pivot, aim)) // right behind, where any turn is as short
+        pivot = settings.axis == 2 ? vec3{1, 0, 0} : vec3{0, 0, 1};
     return turn(pass.matrix, Vec3AxisToMat3(VecNormalize(pivot), sine, cosine));
 }
 
@@ -122,12 +131,13 @@ static mat4 track_lock(const Pass &pass, const TrackLockConstraint &settings, co
     int32_t axis = settings.axis, lock_axis = settings.lock_axis;
     if (!is_axis(axis) || !is_axis(lock_axis) || axis == lock_axis)
         return mat4_set_mat3(pass.matrix, mat3_identity());
-    vec3 lock = std::bit_cast<std::array<vec3, 3>>(mat4_get_mat3(pass.matrix))[lock_axis];
+    auto axes = std::bit_cast<std::array<vec3, 3>>(mat4_get_mat3(pass.matrix));
+    vec3 lock = axes[lock_axis];
     if (VecIsZero(lock)) return pass.matrix;
-    vec3 aim = across(direction_to(pass, target, false), lock);
-    if (VecIsZero(aim)) return mat4_normalize(pass.matrix);
-    return mat4_set_mat3(pass.matrix, complete(lock_axis, VecNormalizeFast(lock), axis,
-                                               VecNormalizeFast(settings.invert ? -aim : aim)));
+    vec3 aim = across(direction_to(pass, target, settings.invert), lock);
+    if (VecIsZero(aim)) aim = across(axes[axis], lock); // no turn brings it nearer
+    if (VecIsZero(aim)) return pass.matrix;
+    return mat4_set_mat3(pass.matrix, complete(lock_axis, VecNormalizeFast(lock), axis, aim));
 }
 
 static mat4 track_target(const Pass &pass, const TrackTargetConstraint &, const mat4 &target) {
@@ -271,6 +281,7 @@ static mat4 offset_direction(const Pass &pass, const OffsetDirectionConstraint &
 // The owner's Y axis lies along the direction, or along its shadow on the ground.
 static mat4 align(const mat4 &matrix, vec3 direction, bool tilts, bool turns) {
     if (VecIsZero(direction)) return mat4_set_rot(matrix, {});
+    turns &= !is_lost({direction.x, direction.y, 0}, direction);
     return mat4_set_rot(matrix, {tilts ? Vec3AngleX(direction) : 0, 0, turns ? Vec3AngleZ(direction) : 0});
 }
 

@@ -174,8 +174,9 @@ bool ObjectRemovePhysics(Object *object);
 // After a change of the owner's transform: a body that isn't pushed in every update goes there too.
 void PhysicObjectFollow(PhysicObject *physicobject);
 void PhysicObjectFree(PhysicObject *physicobject);
-bool PhysicObjectIsSoft(const PhysicObject *physicobject);     // it has its shape from the object's mesh
-bool PhysicObjectHasStrayed(const PhysicObject *physicobject); // forces have moved it since it was placed
+bool PhysicObjectIsSoft(const PhysicObject *physicobject); // it has its shape from the object's mesh
+// Where forces have it, in the world. Null for one that lies where its object is placed.
+const mat4 *PhysicObjectGetFreePlace(const PhysicObject *physicobject);
 
 void ConstraintFree(Constraint *constraint);
 bool ObjectIsConstrained(const Object &object); // by one that is enabled

@@ -42,15 +42,26 @@ void ObjectPlace(Object *object) {
     ObjectSetModel(object, object->root ? mat4_mul(ObjectGetRootMatrix(*object), basis) : basis);
 }
 
-// The next update will place it elsewhere, or what it hangs from. What is hidden isn't updated, and stays
-// behind when that moves.
-static bool is_late(const Object &object) {
-    if (object.transform.is_ahead) return true;
-    if (object.physicobject && PhysicObjectHasStrayed(object.physicobject)) return false;
-    return object.root && (!(object.flags & kObjectVisible) || is_late(*object.root));
+static const mat4 *get_free_place(const Object &object) {
+    bool has_been_put = object.transform.is_ahead || !object.physicobject;
+    return has_been_put ? nullptr : PhysicObjectGetFreePlace(object.physicobject);
 }
 
-static mat4 find_place_of_basis(const Object &object) {
+// The next update will place it elsewhere, or what it hangs from. What is hidden has none, and stays behind
+// when that moves.
+static bool is_late(const Object &object) {
+    if (object.transform.is_ahead) return true;
+    if (!object.root || get_free_place(object)) return false;
+    bool stands_still = !(object.flags & (kObjectVisible | kObjectSticky));
+    return stands_still || is_late(*object.root);
+}
+
+static mat4 find_place(const Object &object, bool with_constraints) {
+    bool is_constrained = ObjectIsConstrained(object); // and may be shown elsewhere than its body is
+    if (const mat4 *place = get_free_place(object)) return is_constrained ? *place : object.model_matrix;
+    // What was hidden hasn't gone along with what it hangs from.
+    bool needs_basis = is_constrained ? !with_constraints : object.root && !(object.flags & kObjectSticky);
+    if (!needs_basis && !is_late(object)) return object.model_matrix;
     const mat4 &basis = object.transform.basis_matrix;
     if (!object.root) return basis;
     mat4 root = ObjectFindPlace(*object.root);
@@ -58,15 +69,8 @@ static mat4 find_place_of_basis(const Object &object) {
     return mat4_mul(root, basis);
 }
 
-mat4 ObjectFindPlace(const Object &object) {
-    return is_late(object) ? find_place_of_basis(object) : object.model_matrix;
-}
-
-mat4 ObjectFindOwnPlace(const Object &object) {
-    bool has_strayed = object.physicobject && PhysicObjectHasStrayed(object.physicobject);
-    return ObjectIsConstrained(object) && !has_strayed ? find_place_of_basis(object)
-                                                       : ObjectFindPlace(object);
-}
+mat4 ObjectFindPlace(const Object &object) { return find_place(object, true); }
+mat4 ObjectFindOwnPlace(const Object &object) { return find_place(object, false); }
 
 void ObjectSetModel(Object *object, const mat4 &matrix) {
     bool has_moved = mat4_get_loc(object->model_matrix) != mat4_get_loc(matrix);
@@ -75,9 +79,8 @@ void ObjectSetModel(Object *object, const mat4 &matrix) {
     if (has_moved) ObjectReportPlace(object);
 }
 
-void ObjectFollowModel(Object *object) {
-    mat4 local = object->model_matrix;
-    if (object->root) local = mat4_mul(mat4_inverse(ObjectGetRootMatrix(*object)), local);
+void ObjectFollowPlace(Object *object, const mat4 &place) {
+    mat4 local = object->root ? mat4_mul(mat4_inverse(ObjectGetRootMatrix(*object)), place) : place;
     if (mat4_is_finite(local)) TransformFollow(&object->transform, local, is_quaternion(*object));
 }
 

@@ -29,13 +29,14 @@ struct ObjectPlacement {
 mat4 ObjectGetRootMatrix(const Object &object); // the place of what it hangs from; it must have a parent
 void ObjectPlace(Object *object);               // the model matrix, from the basis and the parent's
 // For those who can't wait for the next update: the place that the object will have then, though it, or what
-// it hangs from, has been moved since the last one.
+// it hangs from, has been moved since the last one. What is hidden has no update, and a place all the same.
 mat4 ObjectFindPlace(const Object &object);
-// The same without what its constraints make of it, for those who give it a new basis: they will do so again.
+// The same without what its constraints make of it, for whoever takes it as a new basis: they work again.
 mat4 ObjectFindOwnPlace(const Object &object);
 void ObjectSetModel(Object *object, const mat4 &matrix); // until the next update, for what isn't placed so
-// Location, rotation and scale from the model matrix, which something else than the basis has made.
-void ObjectFollowModel(Object *object);
+// Location, rotation and scale from a place in the world, which something else than the basis has made.
+void ObjectFollowPlace(Object *object, const mat4 &place);
+inline void ObjectFollowModel(Object *object) { ObjectFollowPlace(object, object->model_matrix); }
 
 // Since its bounds were made, by whoever wrote the matrix.
 inline bool ObjectHasMoved(const Object &object) {

@@ -5,6 +5,7 @@
 #include "objs/base/tuvo_utils.h"
 #include "objs/math/tuvo_random.h"
 #include "objs/object/tuvo_objectkind.h"
+#include "objs/object/tuvo_objectplace.h"
 #include "objs/particle/tuvo_particlesystem.h"
 #include "objs/particle/tuvo_tunnel.h"
 #include "objs/physics/tuvo_softbody.h"
@@ -123,7 +124,8 @@ static void act_on_body(const EnergyField &field, Object *object) {
     ProfilerZone zone("energyfield_evaluate_object");
     int32_t type = field.object->data.subkind;
     const mat4 &origin = field.object->model_matrix;
-    vec3 place = mat4_get_loc(object->model_matrix), offset = place - mat4_get_loc(origin);
+    mat4 matrix = ObjectFindPlace(*object);
+    vec3 place = mat4_get_loc(matrix), offset = place - mat4_get_loc(origin);
     if (type != kTunnel && !holds(place_volume(field, origin, kTipBehind), place)) return;
 
     PhysicObject *body = object->physicobject;
@@ -139,7 +141,7 @@ static void act_on_body(const EnergyField &field, Object *object) {
         if (type == kDrag) velocity = VecNormalizeFast(velocity); // the same force at any speed
         return push_body(*body, get_push(field, axis, offset, velocity));
     }
-    PhysicObjectPut(body, mat4_set_loc(object->model_matrix, place), false);
+    PhysicObjectPut(body, mat4_set_loc(matrix, place), false);
 }
 
 static void carry_particles(const EnergyField &field, const mat4 &frame, const Particles &particles) {

@@ -169,8 +169,8 @@ static void set_flag(btCollisionObject *object, int flag, bool on) {
 
 void PhysicObjectBuild(PhysicObject *physicobject) {
     ProfilerZone zone("PhysicObjectBuild");
-    WorldAbsence absence(physicobject);
     mat4 object_place = ObjectFindPlace(*physicobject->object);
+    WorldAbsence absence(physicobject);
     if (physicobject->softbody) {
         physicobject_note_work(physicobject);
         make_object(physicobject);
@@ -325,8 +325,15 @@ void PhysicObjectSettle(PhysicObject *physicobject) {
     ObjectUpdateBasis(physicobject->object);
 }
 
-bool PhysicObjectHasStrayed(const PhysicObject *physicobject) {
-    return physicobject->has_strayed || physicobject->softbody;
+bool PhysicObjectIsFree(const PhysicObject *physicobject) {
+    return !PhysicObjectIsStatic(physicobject) && !PhysicObjectIsKinematic(physicobject) &&
+           WorldHasPhysicObject(physicobject);
+}
+
+const mat4 *PhysicObjectGetFreePlace(const PhysicObject *physicobject) {
+    if (physicobject->softbody) return &physicobject->object->model_matrix;
+    bool is_free = physicobject->has_strayed || PhysicObjectIsFree(physicobject);
+    return is_free ? &physicobject->place : nullptr;
 }
 
 bool PhysicObjectIsStatic(const PhysicObject *physicobject) {

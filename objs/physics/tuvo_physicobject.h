@@ -124,6 +124,7 @@ void PhysicObjectUpdate(PhysicObject *physicobject); // in every frame: between 
 
 bool PhysicObjectIsStatic(const PhysicObject *physicobject);
 bool PhysicObjectIsKinematic(const PhysicObject *physicobject); // moved by its owner, not by forces
+bool PhysicObjectIsFree(const PhysicObject *physicobject);      // moved by forces, though it may be at rest
 
 int32_t PhysicObjectGetActivationState(const PhysicObject *physicobject); // kDeactivated until it is built
 

@@ -208,7 +208,9 @@ void SoftBodyFollow(SoftBody *softbody) {
     Object *object = softbody->physicobject->object;
     btVector3 center = SoftShapeGetBox(*shape, get_delay(*softbody)).Center();
     object->model_matrix.r3 = Vec3ToVec4(BulletToVec3(center), 1);
-    ObjectFollowModel(object);
+    // It turns as it was put. Constraints turn it further, and will do so again.
+    mat4 basis = physic_owners[kOwnerObject].get_basis(*softbody->physicobject);
+    ObjectFollowPlace(object, mat4_set_loc(basis, BulletToVec3(center)));
     update_stiffness(*softbody, shape);
     if (!shape->isActive() && !get_mesh(*softbody)->draped.empty()) return;
     softbody->is_written = true;

@@ -4,6 +4,7 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_uidmap.h"
 #include "objs/bind/tuvo_bind.h"
+#include "objs/bind/tuvo_refuse.h"
 #include "objs/constraint/tuvo_constraint.h"
 #include "objs/lvm/tuvo_chunk.h"
 #include "objs/lvm/tuvo_lvm.h"
@@ -108,7 +109,7 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
     if (root) write_attachment(*root, object.root_bone, text);
     mat4 place = root == object.root         ? object.transform.basis_matrix
                  : save_flags & fConstraints ? ObjectFindOwnPlace(object)
-                                             : object.model_matrix;
+                                             : ObjectFindPlace(object);
     LuaTextMembers(text, "obj", {{"basis_matrix", place}});
     LuaTextPrint(text, "obj:Update(false,false)\n");
     if (save_flags & fPhysicsData) write_physics(object, save_flags, text);
@@ -211,10 +212,15 @@ static std::string write_copy(const Object &object, uint32_t save_flags) {
     ScratchStream stream;
     stream.growth = kStreamSmallSteps;
     LuaText text = {&stream, {}};
+    Holding left_out(&asset_left_out, false);
     {
         LuaTextList list(&text);
         ObjectWriteLua(object, save_flags, &text);
     }
+    if (asset_left_out)
+        script_tell_slip(fault_state,
+                         "Duplicate leaves out meshes, skeletons, materials and the like that no "
+                         "file makes. Give each a file, or give them to the copy, too.");
     return std::string(StreamView(stream));
 }
 

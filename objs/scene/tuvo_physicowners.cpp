@@ -3,7 +3,6 @@
 #include "objs/fracture/tuvo_shard.h"
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/physics/tuvo_physicobject.h"
-#include "objs/physics/tuvo_world.h"
 #include "objs/skeleton/tuvo_skeletalmesh.h"
 
 static mat4 get_object_place(const PhysicObject &, const mat4 &object_place) { return object_place; }
@@ -14,16 +13,12 @@ static mat4 get_object_basis(const PhysicObject &physicobject) {
     return object.root ? mat4_mul(ObjectGetRootMatrix(object), basis) : basis;
 }
 
-static bool is_led_by_forces(const PhysicObject &body) {
-    return !PhysicObjectIsStatic(&body) && !PhysicObjectIsKinematic(&body) && WorldHasPhysicObject(&body);
-}
-
-// A body at rest moves, too, as seen from a parent that goes away. Others lie where their object is shown,
-// which its constraints may have shifted.
+// A free body at rest moves, too, as seen from a parent that goes away. Others lie where their object is
+// shown, which its constraints may have shifted.
 static void set_object_place(PhysicObject *physicobject, bool has_moved) {
     Object *object = physicobject->object;
     ObjectSetModel(object, physicobject->place);
-    if (has_moved || (object->root && is_led_by_forces(*physicobject))) ObjectFollowModel(object);
+    if (has_moved || (object->root && PhysicObjectIsFree(physicobject))) ObjectFollowModel(object);
 }
 
 static const Bone &get_bone(const PhysicObject &physicobject) {
