@@ -80,8 +80,7 @@ static void draw_geometry(const DrawCall &call, size_t part) {
     ProfilerZone zone("renderlayer_draw_geometry");
     Object *object = call.item.object;
     ShownPart shown = ObjectGetPart(*object, call.item.lod, part);
-    MaterialDrawInput input = {.variables = &object->variables, .view = &call.view};
-    input.mirrored = object->flags & kObjectMirror;
+    MaterialDrawInput input = {.object = object, .view = &call.view};
     for (size_t i = 0, count = shown.geometry ? shown.lod->primitives.size() : 0; i < count; ++i) {
         Material *material =
             object->kind->get_material(object->data.record, call.item.lod, part, uint32_t(call.layer.cap), i);
