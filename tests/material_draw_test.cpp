@@ -42,6 +42,8 @@ TEST_F(MaterialTest, TheEngineSetsBuiltInUniforms) {
         {"vec3 gfx_CameraPosition", "gfx_CameraPosition"},
         {"vec3 gfx_CameraDirection", "gfx_CameraDirection"},
     };
+    Object mirrored;
+    mirrored.flags |= kObjectMirror;
     gfx->matrices[0].top() = {{4, 0, 0, 0}, {0, 4, 0, 0}, {0, 0, 4, 0}, {.2f, .4f, .6f, 1}};
     gfx->matrices[1].top() = {{.2f, 0, 0, 0}, {0, .4f, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
     gfx->view_matrix = gfx->model_matrix = {{}, {}, {}, {.2f, .4f, .6f, 1}};
@@ -52,7 +54,7 @@ TEST_F(MaterialTest, TheEngineSetsBuiltInUniforms) {
         run(std::string("mtl=material(nil,shader(nil,'uniform highp ") + uniform +
             "; void main() { gl_FragColor=vec4(" + color + ",1); }'))");
         DrawView view = {{.2f, .4f, .6f}, {.2f, .4f, .6f}};
-        std::string drawn = draw("mtl", {.view = &view, .mirrored = true});
+        std::string drawn = draw("mtl", {.object = &mirrored, .view = &view});
         EXPECT_EQ(drawn.substr(0, 4), "3366") << uniform << log();
         EXPECT_EQ(draw().substr(0, 4), std::string(uniform) == "float gfx_Mirror" ? "3300" : "3366")
             << uniform;
@@ -62,25 +64,25 @@ TEST_F(MaterialTest, TheEngineSetsBuiltInUniforms) {
 TEST_F(MaterialTest, ObjectsOverrideVariables) {
     run("mtl=material(nil,shader(nil,'uniform vec4 tint; void main() { gl_FragColor=tint; }'))"
         "mtl:SetVariableVec4('tint',Vec4:Set(.2,.2,.2,1))");
-    List<Variable, uint16_t> variables;
+    Object object;
     auto add = [&](const char *name, VariableType type, float value, uint32_t flags) {
         Variable *variable = VariableNew(name, type);
         variable->_vec4 = {value, value, value, 1};
         variable->flags = flags;
-        ListAdd(&variables, variable);
+        ListAdd(&object.variables, variable);
     };
     add("_tint", VariableType::kVec4, 1, kVariableUniform);
     add("tint", VariableType::kVec4, 1, 0);
     add("tint", VariableType::kFloat, 1, kVariableUniform);
     add("tint.", VariableType::kVec4, 1, kVariableUniform);
     add("tint.1", VariableType::kColor, .4f, kVariableUniform);
-    EXPECT_EQ(draw("mtl", {.variables = &variables, .primitive = 0}), "333333");
-    EXPECT_EQ(draw("mtl", {.variables = &variables, .primitive = 1}), "666666");
-    EXPECT_EQ(draw("mtl", {.variables = &variables}), "333333");
+    EXPECT_EQ(draw("mtl", {.object = &object, .primitive = 0}), "333333");
+    EXPECT_EQ(draw("mtl", {.object = &object, .primitive = 1}), "666666");
+    EXPECT_EQ(draw("mtl", {.object = &object}), "333333");
     add("tint", VariableType::kVec4, .6f, kVariableUniform);
-    EXPECT_EQ(draw("mtl", {.variables = &variables}), "999999");
+    EXPECT_EQ(draw("mtl", {.object = &object}), "999999");
     EXPECT_EQ(draw(), "333333");
-    for (Variable *variable : variables) VariableFree(variable);
+    for (Variable *variable : object.variables) VariableFree(variable);
 }
 
 TEST_F(MaterialTest, ARepeatedDrawTellsOpenGLNothing) {

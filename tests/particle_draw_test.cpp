@@ -163,6 +163,20 @@ TEST_F(ParticlePicture, NothingIsDrawnBeforeTheFirstIsBorn) {
     EXPECT_EQ(take_heard(), "Draw:psy ");
 }
 
+// It goes on before the picture is drawn.
+TEST_F(ParticlePicture, ScriptsMayChangeTheSceneWhenAnEffectIsShownAgain) {
+    draw_frame();
+    run("psy.object.visible=false");
+    pass(0.1f);
+    listen(&global<ParticleEmitter>("pem")->handler, {kOnCreate});
+    codes["Create"] = [] {
+        run("for i=1,999 do scn:AddEmpty('new') end scn:RemoveObject(psy.object,false)");
+    };
+    run("psy.object.visible=true");
+    EXPECT_EQ(draw_as_it_is(), "..../..../..../....");
+    EXPECT_EQ(run("result=scn.object_count>999"), "true");
+}
+
 TEST_F(ParticlePicture, ToolsHaveHiddenEffectsPrepared) {
     static int updates;
     ListAdd(&global<ParticleEmitter>("pem")->handler.callbacks,

@@ -30,6 +30,13 @@ TEST_F(SceneDrawTest, DrawsWhatIsShownAgainWhereItIsNow) {
     EXPECT_EQ(draw(), "..../..../..../....");
     run("b.visible=true a.visible=true a.location=Vec3:Set(-.25,.25,0)");
     EXPECT_EQ(draw_as_it_is(), "..../.rg./..../....");
+    // What hangs on a hidden one, which keeps its place, moves on its own.
+    run("c=shape('c',0,0,red).object c:Attach(b,nil) c.location=Vec3:Set(0,-.5,0)");
+    EXPECT_EQ(draw(), "..../.rg./..r./....");
+    run("a.visible=false b.visible=false");
+    EXPECT_EQ(draw(), "..../..../..r./....");
+    run("a.visible=true c.location=Vec3:Set(0,-1,0)");
+    EXPECT_EQ(draw_as_it_is(), "..../.r../..../..r.");
 }
 
 TEST_F(SceneDrawTest, SortsItsObjects) {

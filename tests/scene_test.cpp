@@ -1,4 +1,5 @@
 #include "objs/base/tuvo_run.h"
+#include "objs/scene/tuvo_objectupdate.h"
 #include "tests/scene_fixture.h"
 
 TEST_F(SceneTest, KeepsItsObjectsInOrder) {
@@ -232,6 +233,24 @@ TEST_F(SceneTest, UpdatesEveryObjectOnce) {
         codes.clear();
         SceneRemoveObject(scene, nullptr, false);
         SceneFlush(scene);
+    }
+}
+
+// Copies are there once they are made. Would they hear of the same update, this one would never end.
+TEST_F(SceneTest, TakesCopiesAlongFromTheNextUpdateOn) {
+    auto add = [&] {
+        Object *rabbit = SceneAddObject(scene, "rabbit", ObjectType::kEmpty, 0);
+        rabbit->flags |= kObjectVisible;
+        listen(&rabbit->handler, {kOnUpdate});
+        ObjectUpdate(rabbit, false, false);
+    };
+    add();
+    codes["Update:rabbit"] = [&] {
+        if (scene->objects.count < 100) add();
+    };
+    for (uint32_t rabbits : {2u, 4u, 8u}) {
+        SceneUpdate(scene);
+        EXPECT_EQ(scene->objects.count, rabbits);
     }
 }
 

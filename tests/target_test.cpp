@@ -100,7 +100,6 @@ TEST_F(TargetTest, ItsCameraHearsWhenAPictureBeginsAndEnds) {
 
 TEST_F(TargetTest, ItsCameraPreparesEachPassOfAMaterial) {
     run(R"(
-        scn:SwapRenderLayers(0, 1)
         filmed:SetMaterial(paint('full', 'vec4(0,0,blue,1)',
             'attribute vec3 POSITION; void main() { gl_Position = vec4(POSITION.xy, 0.0, 1.0); }',
             'uniform mediump float blue;'))
@@ -304,12 +303,19 @@ TEST_F(TargetTest, ALayerComputesWhatAScreenShows) {
         "sha:SetStorage(0,painted,false) sha:SetStorageSize(16,16,true)"
         "filmed:SetCamera(nil) filmed:SetMaterial(material(nil,sha)) shown:SetTexture(0,painted)");
     EXPECT_EQ(draw(), "..../.gy./.gy./....") << log();
-    // Whether its camera films anything or not.
-    run("filmed:SetCamera(film)");
-    draw();
-    run("film.object.visible=false"
+    // Its camera prepares that, whether it films anything or not.
+    run("filmed:SetCamera(film) film.object.visible=false"
         " set(sha.fragment_shader,'void main() { gl_FragData[0]=vec4(0.0,0.0,1.0,1.0); }') sha:Build()");
+    draw();
+    listen(&SceneGetObject(*scene, "film")->handler, {kOnBegin, kOnDraw, kOnEnd, kOnDisplay});
     EXPECT_EQ(draw(), "..../.bb./.bb./....") << log();
+    EXPECT_EQ(take_heard(), "Draw:film Display:film ");
+    // The film itself is for the layers behind it.
+    run("film.object.visible=true film_of(shape('thing',-.5,.5,red)) shown:SetTexture(0,picture)"
+        " scn:RemoveRenderLayer(layer) scn:AddRenderLayer('objects',2)"
+        " layer=scn:AddRenderLayer('main',1) layer:SetCamera(eye)");
+    EXPECT_EQ(draw(), "..../.r../..../....") << log();
+    EXPECT_EQ(take_heard(), "Draw:film Display:film Begin:film Draw:film End:film Display:film ");
     expect_no_error();
 }
 

@@ -26,12 +26,12 @@ static void bind_target(FrameBuffer *target) {
     FrameBufferBind(target);
 }
 
-void ViewBegin(Camera *camera, Object *eye) {
+void ViewBegin(Camera *camera, Object *eye, bool computes) {
     ViewEnd();
-    app_view = {.camera = camera, .eye = eye, .place = eye->model_matrix};
+    app_view = {.camera = camera, .eye = eye, .place = eye->model_matrix, .computes = computes};
     camera->view_matrix = mat4_inverse(app_view.place);
     look();
-    if (!camera->framebuffer) return;
+    if (computes || !camera->framebuffer) return;
     ObjectRaise(camera->object, kOnBegin);
     if (FrameBuffer *target = get_target()) bind_target(target);
 }
@@ -55,6 +55,7 @@ void ViewEnd() {
     View ended = std::exchange(app_view, {});
     if (ended.camera && !ended.is_resting) ObjectRaise(ended.camera->object, kOnDisplay);
     app_event.camera = nullptr;
+    app_event.framebuffer_pass = 0;
 }
 
 static bool is_repeated() {

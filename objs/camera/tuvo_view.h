@@ -25,12 +25,13 @@ struct View {
     bool is_capture = false;
     bool has_matrices = false;      // that are in force
     bool is_resting = false;        // its target has its picture
+    bool computes = false;          // into textures of its own: its target has no part in that
     std::optional<GfxTarget> outer; // what was bound before the target
 };
 
 extern View app_view;
 
-void ViewBegin(Camera *camera, Object *eye); // in the place of the one that is open
+void ViewBegin(Camera *camera, Object *eye, bool computes); // in the place of the one that is open
 void ViewEnd();
 void ViewLoadMatrices(); // unless they are in force
 bool ViewIsLost();       // a script has ended the target: what was meant for it isn't for the window

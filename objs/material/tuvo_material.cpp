@@ -126,8 +126,9 @@ static bool reads_as(std::string_view text, uint32_t number) {
 
 // An object's variable "tint" is for the uniform of that name, "tint.2" only while the primitive 2 draws.
 static void set_object_variables(const Shader &shader, const MaterialDrawInput &input) {
-    for (size_t i = input.variables->count; i-- > 0;) {
-        const Variable &variable = *(*input.variables)[i];
+    const List<Variable, uint16_t> &variables = input.object->variables;
+    for (size_t i = variables.count; i-- > 0;) {
+        const Variable &variable = *variables[i];
         if (!(variable.flags & kVariableUniform) || variable.name[0] == '_') continue;
         std::string_view name = variable.name;
         size_t dot = name.find('.');
@@ -166,10 +167,11 @@ bool MaterialDraw(Material *material, const MaterialDrawInput &input) {
     if (input.layout.stride && gfx->state.active.now().vertex_array == gfx->default_vertex_array) {
         ShaderSetBuiltInAttributes(*shader, input.layout);
     }
-    ShaderSetBuiltInUniforms(shader, input.view, input.mirrored, input.world_normals);
+    bool is_mirrored = input.object && input.object->flags & kObjectMirror;
+    ShaderSetBuiltInUniforms(shader, input.view, is_mirrored, input.world_normals);
     MaterialSyncVariables(material);
     set_variables(*material);
-    if (input.variables) set_object_variables(*shader, input);
+    if (input.object) set_object_variables(*shader, input);
     if (computes) compute(shader, input);
     return !shader->compute;
 }

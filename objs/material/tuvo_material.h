@@ -3,6 +3,7 @@
 
 #include "objs/lvm/tuvo_handler.h"
 #include "objs/material/tuvo_shader.h"
+#include "objs/object/tuvo_object.h"
 #include "objs/texture/tuvo_cubemap.h"
 
 struct SamplerSlot {
@@ -42,9 +43,8 @@ int32_t MaterialGetSamplerSlotIndex(const Material *material, const Sampler *sam
 
 // What a draw brings along besides its geometry.
 struct MaterialDrawInput {
-    const List<Variable, uint16_t> *variables = nullptr; // the object's own values for uniforms
+    const Object *object = nullptr; // it may be mirrored, and has values of its own for uniforms
     const DrawView *view = nullptr;
-    bool mirrored = false;
     bool world_normals = false;  // the vertices' normals aren't the object's
     VertexLayout layout;         // of vertices drawn without a vertex array of their own
     uint16_t primitive = 0xFFFF; // the geometry's, or none

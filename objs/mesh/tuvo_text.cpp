@@ -183,8 +183,7 @@ static void draw(const Text &text, Material *material, const DrawView &view) {
     if (!text.vertex_buffer) return;
     GfxBindVertexArray(text.vertex_array);
     GfxBindBuffer(GL_ARRAY_BUFFER, text.vertex_buffer);
-    MaterialDrawInput input = {.variables = &text.object->variables, .view = &view};
-    input.mirrored = text.object->flags & kObjectMirror;
+    MaterialDrawInput input = {.object = text.object, .view = &view};
     input.layout = {sizeof(TextVertex), kAttributes};
     if (MaterialDraw(material, input)) GfxDrawArrays(GL_TRIANGLES, 0, count);
 }

@@ -86,9 +86,8 @@ struct TreePlace {
 struct Object : Named {
     RefOf<Object> self; // every event refers to it
     uint32_t flags = kObjectNew;
-    uint32_t updated = 0;             // the latest pass of its scene that updated it,
-    uint32_t asked = 0;               // and the latest that a script asked for
-    bool was_hidden = false;          // in its scene's latest pass, which left it where it was
+    uint64_t scene_pass = 0;          // the latest update of its scene that came by, by number,
+    uint64_t tree_pass = 0;           // and the latest of this object alone, or of one above it
     const ObjectKind *kind = nullptr; // the row of data.type
     ObjectData data;
     Object *root = nullptr;    // the parent

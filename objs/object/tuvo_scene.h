@@ -10,6 +10,7 @@
 #include "objs/object/tuvo_object.h"
 
 #include <span>
+#include <vector>
 
 struct AudioPreset;
 struct Navigation;
@@ -57,6 +58,7 @@ struct Scene {
     bool has_new_order = false; // since the tree last numbered the objects
     uint32_t revision = 0;      // changes with the list of objects
     uint32_t drawings = 0;
+    std::vector<RefOf<Object>> hidden; // in its latest update, which left them where they were
     bool has_stale_renderlists = false;
     bool is_unwanted = false; // freed once nothing builds in it
     uint32_t builds = 0;

@@ -262,8 +262,7 @@ static void draw(const ParticlePlay &play, Material *material, const DrawView &v
     std::vector<VertexAttribute> attributes = layout.attributes();
     GfxBindVertexArray(play.particles->vertex_array);
     GfxBindBuffer(GL_ARRAY_BUFFER, play.particles->vertex_buffer);
-    MaterialDrawInput input = {.variables = &play.object->variables, .view = &view};
-    input.mirrored = play.object->flags & kObjectMirror;
+    MaterialDrawInput input = {.object = play.object, .view = &view};
     input.layout = {layout.count_floats() * uint32_t(sizeof(float)), attributes};
     if (MaterialDraw(material, input))
         GfxDrawArrays(layout.has_size ? GL_POINTS : GL_TRIANGLES, 0, play.particles->vertex_count);

@@ -6,6 +6,7 @@
 #include "objs/constraint/tuvo_constraint.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objectplace.h"
+#include "objs/object/tuvo_scene.h"
 #include "objs/physics/tuvo_physicobject.h"
 #include "objs/sensor/tuvo_sensor.h"
 
@@ -40,11 +41,18 @@ static void place(Object *object, bool with_physics, bool with_bounds) {
         PhysicObjectUpdateDynamicColliders(object->physicobject);
 }
 
+static uint64_t latest_pass;
+
+UpdatePass::UpdatePass() : number(++latest_pass) {}
+
 // False when a script freed the object meanwhile.
 static bool update_one(Object *object, bool with_physics, bool with_bounds) {
     ProfilerZone zone("ObjectUpdate");
     bool is_first = !(object->flags & kObjectCreated);
     if (is_first) {
+        // Its scene's pass leaves it at that: a script that copies its object in every OnUpdate would find no
+        // end.
+        object->scene_pass = latest_pass;
         ObjectRaise(object, kOnCreate);
         if (object->freed) return false;
     }
@@ -66,18 +74,6 @@ static bool update_one(Object *object, bool with_physics, bool with_bounds) {
     return !object->freed;
 }
 
-static uint32_t latest_pass;
-
-UpdatePass::UpdatePass() : number(++latest_pass) {}
-
-// What a script asks for comes on top: it may leave out physics or bounds, or come before the parent moves.
-// So scenes have one mark and scripts another. A pass inside another one with its mark counts for both.
-using Mark = uint32_t Object::*;
-
-static bool is_done(const Object &object, uint32_t pass, Mark latest = &Object::updated) {
-    return int32_t(object.*latest - pass) >= 0;
-}
-
 // Visits a list again when objects have moved meanwhile: one may have gone to a place that was passed
 // already.
 template <class Count, class Visit> static void each_object(const List<Object, Count> &objects, Visit visit) {
@@ -88,44 +84,52 @@ template <class Count, class Visit> static void each_object(const List<Object, C
     } while (moves != object_moves);
 }
 
-static void update(Object *object, bool with_physics, bool with_bounds, uint32_t pass,
-                   Mark latest = &Object::updated) {
-    if (is_done(*object, pass, latest)) return;
-    object->*latest = pass;
-    if (!(object->flags & kObjectCreated)) object->updated = pass; // a new one joins the next frame's
-    if (!update_one(object, with_physics, with_bounds)) return;
-    each_object(object->attachments,
-                [&](Object *child) { update(child, with_physics, with_bounds, pass, latest); });
+// Visits the object and everything below it once, from the top down, until visit() gives false. The mark
+// says which pass came by last: one that began inside this one counts, too.
+template <class Visit>
+static void each_below(Object *object, uint64_t Object::*mark, uint64_t pass, const Visit &visit) {
+    if (object->*mark >= pass) return;
+    object->*mark = pass;
+    if (!visit(object)) return;
+    each_object(object->attachments, [&](Object *child) { each_below(child, mark, pass, visit); });
 }
 
 void UpdatePass::update(const List<Object, uint32_t> &objects) {
+    auto is_done = [&](const Object &object) { return object.scene_pass >= number; };
     each_object(objects, [&](Object *object) {
-        object->was_hidden = !(object->flags & kObjectVisible);
-        if (object->was_hidden) {
+        if (!(object->flags & kObjectVisible)) {
+            object->scene->hidden.push_back(RefSelf(object));
             if (object->kind->hide) object->kind->hide(object->data.record);
             return;
         }
-        bool is_next = !is_done(*object, number) && (!object->root || is_done(*object->root, number));
-        if (is_next) ::update(object, true, true, number);
+        if (!object->root || is_done(*object->root))
+            each_below(object, &Object::scene_pass, number,
+                       [](Object *one) { return update_one(one, true, true); });
         if (object->sensors.count) ObjectUpdateSensors(object, number);
     });
 }
 
-// What hangs on it stood still, too.
-static void place_shown(Object *object) {
-    object->was_hidden = false;
-    if (!(object->flags & kObjectCreated) || keeps_place(*object)) return;
-    place(object, true, true);
-    for (Object *child : object->attachments) place_shown(child);
-}
-
-void ObjectsPlaceShown(const List<Object, uint32_t> &objects) {
-    for (Object *object : objects) {
-        if (object->was_hidden && object->flags & kObjectVisible) place_shown(object);
-    }
-}
-
+// With a mark of its own, for the scene's pass updates all of it nevertheless: this may leave out physics or
+// bounds, or come before the parent has moved.
 void ObjectUpdate(Object *object, bool with_bounds, bool with_physics) {
     RefHold hold;
-    update(object, with_physics, with_bounds, UpdatePass().number, &Object::asked);
+    each_below(object, &Object::tree_pass, UpdatePass().number,
+               [=](Object *one) { return update_one(one, with_physics, with_bounds); });
+}
+
+// What hangs on it stood still, too. Effects and skeletons raise events meanwhile.
+static void place_shown(Object *object) {
+    each_below(object, &Object::tree_pass, UpdatePass().number, [](Object *one) {
+        if (one->flags & kObjectCreated && !keeps_place(*one)) place(one, true, true);
+        return !one->freed;
+    });
+}
+
+void ScenePlaceShown(Scene *scene) {
+    for (size_t i = 0; i < scene->hidden.size(); ++i) {
+        Object *object = scene->hidden[i];
+        if (!object || !(object->flags & kObjectVisible)) continue;
+        scene->hidden[i] = nullptr;
+        place_shown(object);
+    }
 }

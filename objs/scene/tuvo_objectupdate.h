@@ -13,8 +13,8 @@ struct UpdatePass {
     // The objects of the list that stand on their own, or whose parent has been updated without them.
     void update(const List<Object, uint32_t> &objects);
 
-    uint32_t number;
+    uint64_t number;
 };
 
-// Places what has been shown since the pass, which would be seen for a frame where it vanished.
-void ObjectsPlaceShown(const List<Object, uint32_t> &objects);
+// Places what has been shown since the scene's update, which would be seen for a frame where it vanished.
+void ScenePlaceShown(Scene *scene);

@@ -31,26 +31,20 @@ static void draw_quad() {
     GfxDrawArrays(GL_TRIANGLE_STRIP, 0, 4);
 }
 
-// Captures tell the probe's object on their own, and a camera that rests draws nothing. False when there is
-// nothing to draw into any more.
-static bool tell_camera_of_draw() {
-    bool draws = app_view.camera && !app_view.is_capture && !app_view.is_resting;
-    if (draws) ObjectRaise(app_view.camera->object, kOnDraw);
-    return !ViewIsLost();
-}
-
-// Its script may set what the material needs.
-static bool tell_camera_of_material(Material *material) {
+// Its script may set what the material needs that is about to paint, if one is: objects have their own.
+// Captures tell the probe's object themselves. False when there is nothing to draw into any more.
+static bool tell_camera_of_draw(Material *material) {
     Holding told(&app_event.material, material);
     app_event.material_pass = 0;
-    return tell_camera_of_draw();
+    if (app_view.camera && !app_view.is_capture) ObjectRaise(app_view.camera->object, kOnDraw);
+    return !ViewIsLost();
 }
 
 // The matrices stay those of the camera before: that is the picture which such a pass works on.
 static void paint(RenderLayer *layer) {
     std::optional<DrawView> place;
     if (Camera *camera = app_view.camera) place = {camera->position, camera->direction};
-    bool has_target = tell_camera_of_material(layer->material);
+    bool has_target = tell_camera_of_draw(layer->material);
     Material *material = layer->material;
     if (!has_target || !material) return;
     MaterialDrawPasses(material, nullptr, [&] {
@@ -80,8 +74,7 @@ static void draw_geometry(const DrawCall &call, size_t part) {
     ProfilerZone zone("renderlayer_draw_geometry");
     Object *object = call.item.object;
     ShownPart shown = ObjectGetPart(*object, call.item.lod, part);
-    MaterialDrawInput input = {.variables = &object->variables, .view = &call.view};
-    input.mirrored = object->flags & kObjectMirror;
+    MaterialDrawInput input = {.object = object, .view = &call.view};
     for (size_t i = 0, count = shown.geometry ? shown.lod->primitives.size() : 0; i < count; ++i) {
         Material *material =
             object->kind->get_material(object->data.record, call.item.lod, part, uint32_t(call.layer.cap), i);
@@ -135,11 +128,12 @@ static void open_view(const RenderLayer &layer) {
     RefOf<Camera> camera = choose_camera(asked);
     RefOf<Object> eye = camera == asked ? layer.place : nullptr; // the other sees past it from its own place
     if (!eye && camera) eye = layer.camera ? camera->object : +app_view.eye;
-    bool is_open = camera == app_view.camera && eye == app_view.eye && !layer.material;
+    bool computes = has_picture && layer.material->shader->compute;
+    bool is_open = camera == app_view.camera && eye == app_view.eye && !layer.material && !app_view.computes;
     if (is_open) return;
     ViewEnd();
     if (!camera || !eye) return;
-    ViewBegin(camera, eye);
+    ViewBegin(camera, eye, computes);
     app_view.asked = asked;
 }
 
@@ -151,16 +145,14 @@ static bool is_for_probes(const RenderLayer &layer) {
 void RenderLayerDraw(RenderLayer *layer) {
     ProfilerZone zone("RenderLayerDraw");
     RefHold hold;
-    app_event.framebuffer_pass = 0;
     if (is_for_probes(*layer)) {
         ViewEnd();
         return ProbesUpdate(*layer, nullptr);
     }
     open_view(*layer);
-    bool paints = MaterialIsUsable(layer->material);
-    bool computes = paints && layer->material->shader->compute; // textures of its own
-    if (app_view.is_resting && !computes) return;
-    if (paints) return draw_full_screen(layer);
+    app_event.framebuffer_pass = 0; // also where the view goes on
+    if (app_view.is_resting) return;
+    if (MaterialIsUsable(layer->material)) return draw_full_screen(layer);
 
     Camera *camera = app_view.camera;
     if (!camera) return;
@@ -169,6 +161,6 @@ void RenderLayerDraw(RenderLayer *layer) {
     if (!app_view.camera) return; // their scripts have removed it
     RenderListBuild(layer, *camera);
     do {
-        if (tell_camera_of_draw()) draw_items(layer, {camera->position, camera->direction});
+        if (tell_camera_of_draw(nullptr)) draw_items(layer, {camera->position, camera->direction});
     } while (ViewIsRepeated());
 }

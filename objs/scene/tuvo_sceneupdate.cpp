@@ -40,6 +40,7 @@ void SceneUpdate(Scene *scene) {
     if (scene->flags & kSceneNeedsPurge) SceneFlush(scene);
     assert(is_whole(*scene));
     app_event.scene = scene;
+    scene->hidden.clear();
     UpdatePass().update(scene->objects);
     SceneRaise(scene, kOnUpdate);
     assert(is_whole(*scene));
@@ -75,7 +76,7 @@ void SceneDraw(Scene *scene) {
     app_event.scene = scene;
     app_event.renderlayer = nullptr;
     SceneRaise(scene, kOnDraw);
-    if (!app_view.is_capture) ObjectsPlaceShown(scene->objects);
+    if (!app_view.is_capture) ScenePlaceShown(scene);
     ListWalk walk(&scene->renderlayers);
     while (RenderLayer *layer = walk.next()) {
         if (!(layer->cap & (app_view.is_capture ? app_view.layers : scene->renderlayer_mask))) {

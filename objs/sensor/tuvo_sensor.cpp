@@ -112,7 +112,7 @@ Volume SensorGetVolume(const Sensor *sensor, const char *key) {
     return {};
 }
 
-void ObjectUpdateSensors(Object *object, uint32_t pass) {
+void ObjectUpdateSensors(Object *object, uint64_t pass) {
     ListWalk walk(&object->sensors);
     while (Sensor *sensor = walk.next()) {
         if (std::exchange(sensor->pass, pass) == pass || !SensorEvaluate(sensor)) continue;

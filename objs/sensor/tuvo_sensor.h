@@ -33,7 +33,7 @@ struct Sensor : Named {
     char filter[32] = ""; // parts of names, separated by '|'; empty for all
     std::vector<Volume> volumes;
     uint32_t list_hash = 0; // of what it found last, if anything
-    uint32_t pass = 0;      // the latest update that asked it
+    uint64_t pass = 0;      // the latest update that asked it
 };
 
 Sensor *ObjectAddSensor(Object *object, const char *text);     // "name@uid"; null when there is no room
@@ -41,7 +41,7 @@ bool ObjectRemoveSensor(Object *object, Sensor *sensor);       // null removes a
 void SensorSetName(Sensor *sensor, const char *name);          // to the nearest that is free
 bool SensorEvaluate(Sensor *sensor);                           // whether it has noticed a change
 Volume SensorGetVolume(const Sensor *sensor, const char *key); // the last of that name or uid
-void ObjectUpdateSensors(Object *object, uint32_t pass);       // once in each, and tells the object's scripts
+void ObjectUpdateSensors(Object *object, uint64_t pass);       // once in each, and tells the object's scripts
 
 // Whether sensors and regions of the one object may notice the other, if it shares a render layer of the
 // mask.
