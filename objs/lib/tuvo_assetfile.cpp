@@ -378,8 +378,8 @@ bool lib_remove_asset(Asset *asset) {
     FileChange change;
     std::string file = AssetFileName(*asset);
     remove_files(&change, *asset);
-    if (!FileChangeCommit(&change)) {
-        report(file, "can't be removed: is the folder write-protected?");
+    if (UtilsIsDir(file.c_str()) || !FileChangeCommit(&change)) {
+        report(file, "can't be removed: is the folder write-protected, or a folder in its place?");
         return false;
     }
     lib_remove_entry(asset);
