@@ -72,35 +72,44 @@ void DynamicsWorld::wake_parted() {
     }
 }
 
-// Who wasn't moved since the last step has arrived.
+// Kinematic bodies are moved by their owners, once a frame, by as much as it is long. Each step has them on
+// their way, at an even speed: so what they strike flies off alike, and what they carry stays on them,
+// however long the frames are. Outside of steps they are where their owners are.
 void DynamicsWorld::saveKinematicState(btScalar span) {
     way_left = span + get_delay();
+    pushed.clear();
     for (int i = 0; i < m_collisionObjects.size(); ++i) {
         btCollisionObject *object = m_collisionObjects[i];
         if (!object->isKinematicObject()) continue;
+        pushed.push_back(btRigidBody::upcast(object));
+        // Who wasn't moved since the last step has arrived.
         if (static_cast<PhysicObject *>(object->getUserPointer())->changed_in != meetings.pass)
             object->setInterpolationWorldTransform(object->getWorldTransform());
     }
 }
 
-// What comes further in a step than it is large was put there, and meets nobody on the way.
-static bool leaps(const btRigidBody &body, btScalar step) {
+// What is so fast, and comes further in a step than it is large, isn't on its way: it was put there.
+static bool was_put(const btRigidBody &body, btScalar step) {
+    static constexpr btScalar kFast = 50; // units a second
     btVector3 middle;
-    btScalar radius;
+    btScalar radius, speed = body.getLinearVelocity().length();
     body.getCollisionShape()->getBoundingSphere(middle, radius);
-    return body.getLinearVelocity().length() * step > 2 * radius;
+    return speed > kFast && speed * step > 2 * radius;
 }
 
-// Owners move them once a frame, by as much as it is long. Each step has them on their way, at an even speed:
-// so what they strike flies off alike, however long the frames are.
+// Bullet takes it that they go on from there within the step. So what they carry is a step ahead of them, and
+// seen where it belongs: bodies are shown a frame later than their owners.
 void DynamicsWorld::push_kinematic(btScalar step) {
-    for (int i = 0; i < m_collisionObjects.size(); ++i) {
-        btRigidBody *body = btRigidBody::upcast(m_collisionObjects[i]);
-        if (!body || !body->isKinematicObject()) continue;
-        btTransform place = body->getInterpolationWorldTransform();
-        body->saveKinematicState(way_left);
+    for (btRigidBody *body : pushed) {
+        // For as long as they are awake, Bullet would wake all that touch them. They do so themselves once
+        // they move.
+        body->setActivationState(ISLAND_SLEEPING);
+        btTransform place = body->getInterpolationWorldTransform(); // since the last step
+        body->saveKinematicState(way_left); // at its owner's place, with the speed that leads there
         if (place == body->getWorldTransform()) continue;
-        if (!leaps(*body, step)) {
+        if (was_put(*body, step)) {
+            body->saveKinematicState(way_left); // from there: at rest
+        } else {
             btTransformUtil::integrateTransform(place, body->getLinearVelocity(), body->getAngularVelocity(),
                                                 step, place);
             body->setWorldTransform(place);
@@ -112,9 +121,8 @@ void DynamicsWorld::push_kinematic(btScalar step) {
 }
 
 void DynamicsWorld::arrive() {
-    for (int i = 0; i < m_collisionObjects.size(); ++i) {
-        btRigidBody *body = btRigidBody::upcast(m_collisionObjects[i]);
-        if (!body || !body->isKinematicObject()) continue;
+    for (btRigidBody *body : pushed) {
+        body->setActivationState(ACTIVE_TAG);
         btTransform place;
         body->getMotionState()->getWorldTransform(place);
         if (place == body->getWorldTransform()) continue;
@@ -127,22 +135,14 @@ void DynamicsWorld::arrive() {
 // more than half of the time that it has made up for, lets go of the rest: so the next is shorter.
 void DynamicsWorld::internalSingleStepSimulation(btScalar step) {
     static constexpr float kLong = 0.1f; // in seconds
-    push_kinematic(step);
     float taken = float(world_watch() - update.start) * 1e-6f;
-    if (!update.has_limit && taken > MathMax(kLong, update.made_up / 2)) return;
-    update.made_up += step;
-    // For as long as they are awake, Bullet would wake all that touch them. They do so themselves once they
-    // move.
-    set_kinematic_state(ISLAND_SLEEPING);
-    btSoftRigidDynamicsWorld::internalSingleStepSimulation(step);
-    set_kinematic_state(ACTIVE_TAG);
-    if (getSoftBodyArray().size()) stop_lost_bodies();
-}
-
-void DynamicsWorld::set_kinematic_state(int state) {
-    for (int i = 0; i < m_collisionObjects.size(); ++i) {
-        if (m_collisionObjects[i]->isKinematicObject()) m_collisionObjects[i]->setActivationState(state);
+    push_kinematic(step);
+    if (update.has_limit || taken <= MathMax(kLong, update.made_up / 2)) {
+        update.made_up += step;
+        btSoftRigidDynamicsWorld::internalSingleStepSimulation(step);
+        if (getSoftBodyArray().size()) stop_lost_bodies();
     }
+    arrive();
 }
 
 // Soft bodies that Bullet can't solve push with what is no number, which would spread.
@@ -201,6 +201,7 @@ void DynamicsWorld::forget(const btCollisionObject *object) {
         return true;
     });
     SoftShapesForget(object);
+    std::erase(pushed, object);
 }
 
 void DynamicsWorld::detect_all() {

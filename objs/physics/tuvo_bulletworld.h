@@ -42,12 +42,10 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
     void clearForces() override;                               // once a step was made with them
     void saveKinematicState(btScalar span) override;           // before the steps of an update
 
-    void push_kinematic(btScalar step);
-    void arrive(); // after the steps: kinematic bodies are where their owners are
-
     void detect_all(); // also between those that sleep
     void look_for_contacts();
-    void set_kinematic_state(int state); // of all that are pushed by their owners
+    void push_kinematic(btScalar step); // those that their owners move, for one step
+    void arrive();                      // and after it
     void stop_lost_bodies();
     void wake_parted(); // before an update, which gives gravity only to those that are awake then
     void clear_accumulator() { m_localTime = 0; }
@@ -60,11 +58,12 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
 
     WorldMeetings meetings;
     SoftSolver *softbody_solver = nullptr;
-    float way_left = 0;         // of kinematic bodies, in seconds from their latest step to the frame
-    struct {                    // the one under way
-        uint32_t start = 0;     // by world_watch
-        float made_up = 0;      // by its steps, in seconds
-        bool has_limit = false; // somebody has set how many steps it makes
+    std::vector<btRigidBody *> pushed; // kinematic ones, in the update under way
+    float way_left = 0;                // theirs, in seconds from the last step to the frame
+    struct {                           // the one under way
+        uint32_t start = 0;            // by world_watch
+        float made_up = 0;             // by its steps, in seconds
+        bool has_limit = false;        // somebody has set how many steps it makes
     } update;
 };
 

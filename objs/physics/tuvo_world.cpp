@@ -256,7 +256,6 @@ static void make_steps(World *world, float time) {
     dynamics.update = {world_watch(), 0, world->sub_steps != 0};
     dynamics.wake_parted();
     dynamics.stepSimulation(time, most, step);
-    dynamics.arrive();
 }
 
 // What is in the World knows it, and what says so is in it.
