@@ -91,14 +91,15 @@ void DynamicsWorld::saveKinematicState(btScalar span) {
 // What is so fast, and comes further in a step than it is large, isn't on its way: it was put there.
 static bool was_put(const btRigidBody &body, btScalar step) {
     static constexpr btScalar kFast = 50; // units a second
+    btScalar speed = body.getLinearVelocity().length(), radius;
+    if (speed < kFast) return false;
     btVector3 middle;
-    btScalar radius, speed = body.getLinearVelocity().length();
     body.getCollisionShape()->getBoundingSphere(middle, radius);
-    return speed > kFast && speed * step > 2 * radius;
+    return speed * step > 2 * radius;
 }
 
-// Bullet takes it that they go on from there within the step. So what they carry is a step ahead of them, and
-// seen where it belongs: bodies are shown a frame later than their owners.
+// They are where the step leads them, and Bullet takes them for moving on from there. So what they carry
+// comes a step ahead of them, which makes up for the frame by which bodies are shown later than their owners.
 void DynamicsWorld::push_kinematic(btScalar step) {
     for (btRigidBody *body : pushed) {
         // For as long as they are awake, Bullet would wake all that touch them. They do so themselves once
