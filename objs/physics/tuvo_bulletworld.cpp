@@ -72,22 +72,6 @@ void DynamicsWorld::wake_parted() {
     }
 }
 
-// Kinematic bodies are moved by their owners, once a frame, by as much as it is long. Each step has them on
-// their way, at an even speed: so what they strike flies off alike, and what they carry stays on them,
-// however long the frames are. Outside of steps they are where their owners are.
-void DynamicsWorld::saveKinematicState(btScalar span) {
-    way_left = span + get_delay();
-    pushed.clear();
-    for (int i = 0; i < m_collisionObjects.size(); ++i) {
-        btCollisionObject *object = m_collisionObjects[i];
-        if (!object->isKinematicObject()) continue;
-        pushed.push_back(btRigidBody::upcast(object));
-        // Who wasn't moved since the last step has arrived.
-        if (static_cast<PhysicObject *>(object->getUserPointer())->changed_in != meetings.pass)
-            object->setInterpolationWorldTransform(object->getWorldTransform());
-    }
-}
-
 // What is so fast, and comes further in a step than it is large, isn't on its way: it was put there.
 static bool was_put(const btRigidBody &body, btScalar step) {
     static constexpr btScalar kFast = 50; // units a second
@@ -98,31 +82,43 @@ static bool was_put(const btRigidBody &body, btScalar step) {
     return speed * step > 2 * radius;
 }
 
-// They are where the step leads them, and Bullet takes them for moving on from there. So what they carry
-// comes a step ahead of them, which makes up for the frame by which bodies are shown later than their owners.
-void DynamicsWorld::push_kinematic(btScalar step) {
-    for (btRigidBody *body : pushed) {
+static bool is_on_way(const btRigidBody &body) {
+    return !body.getLinearVelocity().isZero() || !body.getAngularVelocity().isZero();
+}
+
+static void go_on(btRigidBody *body, btScalar time) {
+    btTransform place = body->getWorldTransform();
+    btTransformUtil::integrateTransform(place, body->getLinearVelocity(), body->getAngularVelocity(), time,
+                                        place);
+    body->setWorldTransform(place);
+}
+
+// Kinematic bodies are moved by their owners, once a frame, by as much as it is long, and the World hears of
+// it in the next one, which may be longer or shorter. So there they go on as fast as they came. What they
+// strike flies off alike, and what they carry stays on them, however long the frames are.
+void DynamicsWorld::saveKinematicState(btScalar span) {
+    float time = std::exchange(way_time, 0), lag = update.delay;
+    if (update.has_limit) { // and makes up for less time than has passed, in which they come as far
+        float pace = span / (update.time + update.delay - get_delay());
+        time *= pace;
+        lag *= pace;
+    }
+    pushed.clear();
+    for (int i = 0; i < m_collisionObjects.size(); ++i) {
+        btRigidBody *body = btRigidBody::upcast(m_collisionObjects[i]);
+        if (!body || !body->isKinematicObject()) continue;
+        pushed.push_back(body);
         // For as long as they are awake, Bullet would wake all that touch them. They do so themselves once
         // they move.
         body->setActivationState(ISLAND_SLEEPING);
-        btTransform place = body->getInterpolationWorldTransform(); // since the last step
-        body->saveKinematicState(way_left); // at its owner's place, with the speed that leads there
-        if (place == body->getWorldTransform()) continue;
-        if (was_put(*body, step)) {
-            body->saveKinematicState(way_left); // from there: at rest
-        } else {
-            btTransformUtil::integrateTransform(place, body->getLinearVelocity(), body->getAngularVelocity(),
-                                                step, place);
-            body->setWorldTransform(place);
-            body->setInterpolationWorldTransform(place);
-        }
-        WorldNoteChange(static_cast<PhysicObject *>(body->getUserPointer()), true);
+        body->saveKinematicState(time);
+        if (was_put(*body, m_fixedTimeStep)) body->saveKinematicState(time); // from there: at rest
+        if (is_on_way(*body)) go_on(body, -lag);
     }
-    way_left -= step;
 }
 
 void DynamicsWorld::arrive() {
-    for (btRigidBody *body : pushed) {
+    for (btRigidBody *body : std::exchange(pushed, {})) {
         body->setActivationState(ACTIVE_TAG);
         btTransform place;
         body->getMotionState()->getWorldTransform(place);
@@ -137,13 +133,16 @@ void DynamicsWorld::arrive() {
 void DynamicsWorld::internalSingleStepSimulation(btScalar step) {
     static constexpr float kLong = 0.1f; // in seconds
     float taken = float(world_watch() - update.start) * 1e-6f;
-    push_kinematic(step);
-    if (update.has_limit || taken <= MathMax(kLong, update.made_up / 2)) {
-        update.made_up += step;
-        btSoftRigidDynamicsWorld::internalSingleStepSimulation(step);
-        if (getSoftBodyArray().size()) stop_lost_bodies();
+    if (!update.has_limit && taken > MathMax(kLong, update.made_up / 2)) return;
+    update.made_up += step;
+    for (btRigidBody *body : pushed) {
+        if (is_on_way(*body)) WorldNoteChange(static_cast<PhysicObject *>(body->getUserPointer()), true);
     }
-    arrive();
+    btSoftRigidDynamicsWorld::internalSingleStepSimulation(step);
+    for (btRigidBody *body : pushed) {
+        if (is_on_way(*body)) go_on(body, step);
+    }
+    if (getSoftBodyArray().size()) stop_lost_bodies();
 }
 
 // Soft bodies that Bullet can't solve push with what is no number, which would spread.

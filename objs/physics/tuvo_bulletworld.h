@@ -44,8 +44,7 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
 
     void detect_all(); // also between those that sleep
     void look_for_contacts();
-    void push_kinematic(btScalar step); // those that their owners move, for one step
-    void arrive();                      // and after it
+    void arrive(); // after an update: kinematic bodies are where their owners are
     void stop_lost_bodies();
     void wake_parted(); // before an update, which gives gravity only to those that are awake then
     void clear_accumulator() { m_localTime = 0; }
@@ -59,11 +58,12 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
     WorldMeetings meetings;
     SoftSolver *softbody_solver = nullptr;
     std::vector<btRigidBody *> pushed; // kinematic ones, in the update under way
-    float way_left = 0;                // theirs, in seconds from the last step to the frame
-    struct {                           // the one under way
-        uint32_t start = 0;            // by world_watch
-        float made_up = 0;             // by its steps, in seconds
-        bool has_limit = false;        // somebody has set how many steps it makes
+    float way_time = 0; // in seconds, in which their owners have moved them since the last one with steps
+    struct {            // the one under way
+        float time = 0, delay = 0; // that has passed, and that the last step was behind before
+        uint32_t start = 0;        // by world_watch
+        float made_up = 0;         // by its steps, in seconds
+        bool has_limit = false;    // somebody has set how many steps it makes
     } update;
 };
 
