@@ -134,11 +134,13 @@ TEST_F(PhysicsTest, AKinematicBodyIsPushedAndABodyThatCeasesToMoveStays) {
     RigidBodySetKinematic(rigidbody, true);
     Object *box = add_box("box", {0, 0, 1}, {1, 1, 1}, 1);
     WorldSetContinuous(app_world, true); // then what it carries knows how fast it is
+    float place = -1;
     for (int i = 0; i < 60; ++i) {
-        move(lift, {0, 0, -1 + i * 0.05f});
-        step(1 / 60.0f);
+        float frame = i % 20 == 19 ? 0.1f : 1 / 60.0f; // a long one now and then
+        move(lift, {0, 0, place += 2 * frame});
+        step(frame);
+        EXPECT_NEAR(height(box), height(lift) + 2, 0.05f) << i;
     }
-    EXPECT_NEAR(height(box), height(lift) + 2, 0.01f);
     EXPECT_EQ(RigidBodyGetActivationState(rigidbody), kActive);
     RigidBodySetKinematic(rigidbody, false);
     step(1);

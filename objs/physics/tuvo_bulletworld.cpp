@@ -82,8 +82,9 @@ static bool was_put(const btRigidBody &body, btScalar step) {
     return speed * step > 2 * radius;
 }
 
-static bool is_on_way(const btRigidBody &body) {
-    return !body.getLinearVelocity().isZero() || !body.getAngularVelocity().isZero();
+// Also how fast it turns.
+static btScalar get_speed(const btRigidBody &body) {
+    return btSqrt(body.getLinearVelocity().length2() + body.getAngularVelocity().length2());
 }
 
 static void go_on(btRigidBody *body, btScalar time) {
@@ -93,16 +94,26 @@ static void go_on(btRigidBody *body, btScalar time) {
     body->setWorldTransform(place);
 }
 
-// Kinematic bodies are moved by their owners, once a frame, by as much as it is long, and the World hears of
-// it in the next one, which may be longer or shorter. So there they go on as fast as they came. What they
-// strike flies off alike, and what they carry stays on them, however long the frames are.
+// Its owner has moved it in this frame or in the former one, by as much as that was long. Of what that leaves
+// open, it has the speed that is nearest to the one that it had. The times are in seconds.
+static void take_speed(btRigidBody *body, float least, float most, btScalar step) {
+    btScalar former = get_speed(*body);
+    body->saveKinematicState(most);
+    if (was_put(*body, step)) body->saveKinematicState(most); // from there: at rest
+    btScalar slowest = get_speed(*body);
+    if (!slowest) return;
+    float faster = MathClamp(former / slowest, 1.0f, most / least);
+    body->setLinearVelocity(body->getLinearVelocity() * faster);
+    body->setAngularVelocity(body->getAngularVelocity() * faster);
+}
+
+// Owners move kinematic bodies once a frame, and the World mostly hears of it in the next one, which may be
+// longer or shorter. There they go on as fast as they came. So what they strike flies off alike, and what
+// they carry stays on them, however long the frames are.
 void DynamicsWorld::saveKinematicState(btScalar span) {
-    float time = std::exchange(way_time, 0), lag = update.delay;
-    if (update.has_limit) { // and makes up for less time than has passed, in which they come as far
-        float pace = span / (update.time + update.delay - get_delay());
-        time *= pace;
-        lag *= pace;
-    }
+    // Less than 1 when a limit of steps lets go of time, in which they come as far all the same.
+    float pace = span / (update.delay + update.time - get_delay());
+    auto [now, before] = std::exchange(way_time, {});
     pushed.clear();
     for (int i = 0; i < m_collisionObjects.size(); ++i) {
         btRigidBody *body = btRigidBody::upcast(m_collisionObjects[i]);
@@ -111,9 +122,8 @@ void DynamicsWorld::saveKinematicState(btScalar span) {
         // For as long as they are awake, Bullet would wake all that touch them. They do so themselves once
         // they move.
         body->setActivationState(ISLAND_SLEEPING);
-        body->saveKinematicState(time);
-        if (was_put(*body, m_fixedTimeStep)) body->saveKinematicState(time); // from there: at rest
-        if (is_on_way(*body)) go_on(body, -lag);
+        take_speed(body, MathMin(now, before) * pace, MathMax(now, before) * pace, m_fixedTimeStep);
+        if (get_speed(*body)) go_on(body, -update.delay * pace); // back to the time of the last step
     }
 }
 
@@ -136,11 +146,11 @@ void DynamicsWorld::internalSingleStepSimulation(btScalar step) {
     if (!update.has_limit && taken > MathMax(kLong, update.made_up / 2)) return;
     update.made_up += step;
     for (btRigidBody *body : pushed) {
-        if (is_on_way(*body)) WorldNoteChange(static_cast<PhysicObject *>(body->getUserPointer()), true);
+        if (get_speed(*body)) WorldNoteChange(static_cast<PhysicObject *>(body->getUserPointer()), true);
     }
     btSoftRigidDynamicsWorld::internalSingleStepSimulation(step);
     for (btRigidBody *body : pushed) {
-        if (is_on_way(*body)) go_on(body, step);
+        if (get_speed(*body)) go_on(body, step);
     }
     if (getSoftBodyArray().size()) stop_lost_bodies();
 }

@@ -58,8 +58,11 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
     WorldMeetings meetings;
     SoftSolver *softbody_solver = nullptr;
     std::vector<btRigidBody *> pushed; // kinematic ones, in the update under way
-    float way_time = 0; // in seconds, in which their owners have moved them since the last one with steps
-    struct {            // the one under way
+    // What their next way took, in seconds, if their owners moved them in this frame, or in the former one.
+    struct {
+        float now = 0, before = 0;
+    } way_time;
+    struct {                       // the one under way
         float time = 0, delay = 0; // that has passed, and that the last step was behind before
         uint32_t start = 0;        // by world_watch
         float made_up = 0;         // by its steps, in seconds
