@@ -9,7 +9,7 @@
 #include "wrap/tuvo_listed.h"
 #include "wrap/tuvo_settings.h"
 
-// A colour that stays as it is when a script sets it to nil.
+// Nil leaves the colour as it is.
 template <auto Field> struct KeptColor;
 template <class Record, vec4 Record::*Field> struct KeptColor<Field> {
     static void set(Record *record, vec4 *color) {

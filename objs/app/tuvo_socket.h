@@ -23,7 +23,7 @@ void SocketFree(Socket *socket); // all but the record itself
 
 int SocketGenId(Socket *socket);               // comes first: without a handle all else fails
 int SocketBind(Socket *socket, uint16_t port); // TCP listens from then on
-int SocketAccept(Socket *socket);              // the new connection's handle
+int SocketAccept(Socket *socket);              // the new connection's handle; kNonBlock holds for it, too
 int SocketConnect(Socket *socket, const char *host, uint16_t port);
 int SocketRecv(Socket *socket);
 int SocketSend(Socket *socket, const void *bytes, size_t length);

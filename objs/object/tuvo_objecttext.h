@@ -10,7 +10,7 @@ struct Entity;
 enum ObjectSaveFlag : uint32_t {
     fRename = 1, // a name that is taken gives way to a free one
     fData = 2,   // the kind's record
-    fRoot = 4,   // below the same parent; without it attachments lie on their own, too, where they are
+    fRoot = 4,   // keeps what hangs on what; without it all copies are on their own, in the same places
     fHandler = 8,
     fAttachments = 16,
     fAnimations = 32,

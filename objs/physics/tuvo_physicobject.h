@@ -37,7 +37,7 @@ enum PhysicOwnerKind : uint8_t { kOwnerObject, kOwnerBone, kOwnerShard, kPhysicO
 extern const PhysicOwner physic_owners[kPhysicOwnerCount];
 
 enum PhysicObjectFlag : uint32_t {
-    kPhysicForceCompound = 1,    // contacts know which collider and material were met, also of a single one
+    kPhysicForceCompound = 1,    // lets the physic material of a single collider count, too
     kPhysicMaterialCallback = 2, // contacts follow the colliders' materials and raise OnContact
 };
 

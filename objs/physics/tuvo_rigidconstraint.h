@@ -100,8 +100,8 @@ struct SliderConstraint : RigidConstraint {
 
 enum MotorType : int32_t { kDisabled, kEnabled, kSpring };
 
-// The first body turns about x of the second one, y, and its own z; a lower limit above the upper one frees an
-// axis. A car's wheel is the second one: it spins about x and is steered about z, both the other way round.
+// A lower limit above the upper one frees an axis. A car is the first body and its wheel the second one,
+// which spins about x and is steered about z, both the other way round.
 struct GenericConstraint : RigidConstraint {
     static constexpr RigidConstraintType kType = kGeneric;
 
@@ -113,7 +113,7 @@ struct GenericConstraint : RigidConstraint {
     float motor_linear_softness = 0.7f, motor_linear_damping = 1, motor_linear_restitution = 0.5f;
     vec3 motor_spring_linear_equilibrium_point; // only kept: springs rest where they were set
     vec3 motor_spring_linear_stiffness;
-    vec3 motor_spring_linear_damping = {1, 1, 1}; // 1 damps nothing, less does: 0.0005 for a car
+    vec3 motor_spring_linear_damping = {1, 1, 1}; // 1 damps nothing; 0.1 / sqrt(mass * stiffness) is best
 
     MotorType motor_angular_x = kDisabled, motor_angular_y = kDisabled, motor_angular_z = kDisabled;
     vec3 motor_angular_target_velocity, motor_angular_max_force, motor_angular_max_force_limits; // in radians

@@ -39,7 +39,7 @@ struct World {
     vec3 gravity = {-0.0f, -0.0f, -9.80665f};
     float air_density = 1.22f, water_density = 1025, water_offset = 0;
     vec3 water_normal = {0, 0, 1}, wind_velocity;
-    bool continuous = false;       // kinematic bodies take along what stands on them
+    bool continuous = false;       // kinematic bodies carry what stands on them, and strike with their speed
     int32_t debug_draw = 0;        // for tools
     BulletWorld *bullet = nullptr; // see tuvo_bulletworld.h
 };

@@ -6,7 +6,7 @@ for _ = 1, 2 do
     friend:GenId()
     check("a friend finds the game", friend:Connect("127.0.0.1", tonumber(os.getenv("PORT"))) == 0)
     friend:SetOption(Socket.SocketOption.kNonBlock, 1)
-    friend:Send("3 1\n1.")
+    friend:Send(("?"):rep(500) .. "\nnan 1\n1e9 x\n3 1\n1.")
     wait_for("the friend's cube is there", function() return theirs.visible and theirs.location.x == 3 end)
     friend:Send("5 -1\n")
     wait_for("what comes in pieces counts as one", function() return theirs.location.x == 1.5 end)
