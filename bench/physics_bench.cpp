@@ -76,7 +76,7 @@ static void Movers(benchmark::State &state) {
     }
     for (int i = 0; i < 300; ++i) update(&scene); // until they sleep
     int frame = 0;
-    for (auto _ : state) {
+    auto move = [&] {
         ++frame;
         for (Object *mover : movers) {
             mat4 place = mover->transform.basis_matrix;
@@ -84,6 +84,10 @@ static void Movers(benchmark::State &state) {
             ObjectSetBasis(mover, place);
         }
         update(&scene);
+    };
+    {
+        PlainWorld plain(app_world->bullet->dynamics); // in which nothing moves
+        Turns(state, move, [&] { plain.update(kFrame); });
     }
     while (scene.objects.count) ObjectFree(scene.objects[scene.objects.count - 1]);
     WorldFree();
@@ -92,5 +96,7 @@ BENCHMARK(Movers)
     ->ArgNames({"bodies", "pushed"})
     ->Args({0, 0})
     ->Args({1, 0})
+    ->Args({10, 1})
     ->Args({2000, 0})
-    ->Args({2000, 1});
+    ->Args({2000, 1})
+    ->UseManualTime();

@@ -134,11 +134,13 @@ TEST_F(PhysicsTest, AKinematicBodyIsPushedAndABodyThatCeasesToMoveStays) {
     RigidBodySetKinematic(rigidbody, true);
     Object *box = add_box("box", {0, 0, 1}, {1, 1, 1}, 1);
     WorldSetContinuous(app_world, true); // then what it carries knows how fast it is
+    float place = -1;
     for (int i = 0; i < 60; ++i) {
-        move(lift, {0, 0, -1 + i * 0.05f});
-        step(1 / 60.0f);
+        float frame = i % 20 == 19 ? 0.1f : 1 / 60.0f; // a long one now and then
+        move(lift, {0, 0, place += 2 * frame});
+        step(frame);
+        EXPECT_NEAR(height(box), height(lift) + 2, 0.05f) << i;
     }
-    EXPECT_NEAR(height(box), height(lift) + 2, 0.2f);
     EXPECT_EQ(RigidBodyGetActivationState(rigidbody), kActive);
     RigidBodySetKinematic(rigidbody, false);
     step(1);
@@ -183,6 +185,43 @@ TEST_F(PhysicsTest, WhatIsPutSomewhereIsThereAtOnceAndFlingsNobody) {
     move(box, {0, 0, 50});
     step(1 / 600.0f); // too short for a step of the World
     EXPECT_EQ(height(box), 50);
+
+    WorldSetGravity(app_world, {});
+    Object *tray = add_box("tray", {50, 0, -90}, {1, 1, 1}, 1),
+           *jug = add_box("jug", {50, 0, 0}, {1, 1, 1}, 1);
+    RigidBodySetKinematic(tray->physicobject->rigidbody, true);
+    move(tray, {50, 0, -1.999f});
+    for (int i = 0; i < 9; ++i) step(1 / 60.0f);
+    EXPECT_NEAR(height(jug), 0, 0.01f);
+}
+
+// In the middle of its way, which takes six steps.
+TEST_F(PhysicsTest, WhoIsOnItsWayMayEndOrChangeOrBePutElsewhere) {
+    static Object *lift;
+    static constexpr void (*changes[])() = {
+        [] { ObjectFree(lift); },
+        [] { WorldRemovePhysicObject(app_world, lift->physicobject); },
+        [] { PhysicObjectBuild(lift->physicobject); },
+        [] { RigidBodySetKinematic(lift->physicobject->rigidbody, false); },
+        [] {
+            move(lift, {0, 0, 9});
+        },
+        [] { WorldFree(); },
+    };
+    WorldSetContinuous(app_world, true);
+    for (auto change : changes) {
+        lift = add_box("lift", {0, 0, 0}, {2, 2, 1}, 1);
+        Object *box = add_box("box", {0, 0, 2}, {1, 1, 1}, 1);
+        RigidBodySetKinematic(lift->physicobject->rigidbody, true);
+        step(0.1f);
+        listen_to(box, {kOnCollide});
+        box->handler.callbacks[0]->function = change;
+        move(lift, {0, 0, 1});
+        step(0.1f);
+        EXPECT_TRUE(std::isfinite(height(box)));
+        while (scene.objects.count) ObjectFree(scene.objects[0]);
+    }
+    WorldNew();
 }
 
 TEST_F(PhysicsTest, ObjectsGoWhereTheirBodiesArePut) {

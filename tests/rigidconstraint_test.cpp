@@ -305,10 +305,11 @@ TEST_F(RigidConstraintTest, SpringsRestWhereTheyWereSet) {
     EXPECT_NEAR(rest(2), 0.5f, 1e-4f) << "while a motor turns the wheel";
 }
 
-// Each hangs on a joint that lets it sink by a third, and is heavier than what the joint lifts, or lighter.
+// Each hangs on a joint that lets it sink by a third, and is heavier than what the joint lifts, or lighter,
+// or so light that the spring flings it up.
 TEST_F(RigidConstraintTest, SpringsAndMotorsLiftWhatLiesAtALimit) {
     for (bool is_spring : {false, true}) {
-        for (float mass : {0.8f, 1.2f}) {
+        for (float mass : {0.8f, 1.2f, 0.001f}) {
             Object *box = add_box("box", {0, 0, 5}, {0.2f, 0.2f, 0.2f}, mass);
             auto *generic = join<GenericConstraint>(box);
             generic->linear_lower_limit = {0, 0, -0.3f};
@@ -325,6 +326,7 @@ TEST_F(RigidConstraintTest, SpringsAndMotorsLiftWhatLiesAtALimit) {
             step(0.5f);
             EXPECT_EQ(place_of(box).z > 4.72f, mass < 1)
                 << is_spring << ' ' << mass << ' ' << place_of(box).z;
+            EXPECT_LT(place_of(box).z, 5.4f) << is_spring << ' ' << mass;
             ObjectFree(box);
         }
     }

@@ -59,49 +59,64 @@ void DynamicsWorld::wake_parted() {
     }
 }
 
-// Who wasn't moved since the last step has arrived.
-void DynamicsWorld::saveKinematicState(btScalar span) {
-    way_left = span + get_delay();
-    for (int i = 0; i < m_collisionObjects.size(); ++i) {
-        btCollisionObject *object = m_collisionObjects[i];
-        if (!object->isKinematicObject()) continue;
-        if (static_cast<PhysicObject *>(object->getUserPointer())->changed_in != meetings.pass)
-            object->setInterpolationWorldTransform(object->getWorldTransform());
-    }
-}
-
-// What comes further in a step than it is large was put there, and meets nobody on the way.
-static bool leaps(const btRigidBody &body, btScalar step) {
+// What is so fast, and comes further in a step than it is large, isn't on its way: it was put there.
+static bool was_put(const btRigidBody &body, btScalar step) {
+    static constexpr btScalar kFast = 50; // units a second
+    btScalar speed = body.getLinearVelocity().length(), radius;
+    if (speed < kFast) return false;
     btVector3 middle;
-    btScalar radius;
     body.getCollisionShape()->getBoundingSphere(middle, radius);
-    return body.getLinearVelocity().length() * step > 2 * radius;
+    return speed * step > 2 * radius;
 }
 
-// Owners move them once a frame, by as much as it is long. Each step has them on their way, at an even speed:
-// so what they strike flies off alike, however long the frames are.
-void DynamicsWorld::push_kinematic(btScalar step) {
+// Also how fast it turns.
+static btScalar get_speed(const btRigidBody &body) {
+    return btSqrt(body.getLinearVelocity().length2() + body.getAngularVelocity().length2());
+}
+
+static void go_on(btRigidBody *body, btScalar time) {
+    btTransform place = body->getWorldTransform();
+    btTransformUtil::integrateTransform(place, body->getLinearVelocity(), body->getAngularVelocity(), time,
+                                        place);
+    body->setWorldTransform(place);
+}
+
+// Its owner has moved it in this frame or in the former one, by as much as that was long. Of what that leaves
+// open, it has the speed that is nearest to the one that it had. The times are in seconds.
+static void take_speed(btRigidBody *body, float least, float most, btScalar step) {
+    btScalar former = get_speed(*body);
+    body->saveKinematicState(most);
+    if (was_put(*body, step)) body->saveKinematicState(most); // from there: at rest
+    btScalar slowest = get_speed(*body);
+    if (!slowest) return;
+    float faster = MathClamp(former / slowest, 1.0f, most / least);
+    body->setLinearVelocity(body->getLinearVelocity() * faster);
+    body->setAngularVelocity(body->getAngularVelocity() * faster);
+}
+
+// Owners move kinematic bodies once a frame, and the World mostly hears of it in the next one, which may be
+// longer or shorter. There they go on as fast as they came. So what they strike flies off alike, and what
+// they carry stays on them, however long the frames are.
+void DynamicsWorld::saveKinematicState(btScalar span) {
+    // Less than 1 when a limit of steps lets go of time, in which they come as far all the same.
+    float pace = span / (update.delay + update.time - get_delay());
+    auto [now, before] = std::exchange(way_time, {});
+    pushed.clear();
     for (int i = 0; i < m_collisionObjects.size(); ++i) {
         btRigidBody *body = btRigidBody::upcast(m_collisionObjects[i]);
         if (!body || !body->isKinematicObject()) continue;
-        btTransform place = body->getInterpolationWorldTransform();
-        body->saveKinematicState(way_left);
-        if (place == body->getWorldTransform()) continue;
-        if (!leaps(*body, step)) {
-            btTransformUtil::integrateTransform(place, body->getLinearVelocity(), body->getAngularVelocity(),
-                                                step, place);
-            body->setWorldTransform(place);
-            body->setInterpolationWorldTransform(place);
-        }
-        WorldNoteChange(static_cast<PhysicObject *>(body->getUserPointer()), true);
+        pushed.push_back(body);
+        // For as long as they are awake, Bullet would wake all that touch them. They do so themselves once
+        // they move.
+        body->setActivationState(ISLAND_SLEEPING);
+        take_speed(body, MathMin(now, before) * pace, MathMax(now, before) * pace, m_fixedTimeStep);
+        if (get_speed(*body)) go_on(body, -update.delay * pace); // back to the time of the last step
     }
-    way_left -= step;
 }
 
 void DynamicsWorld::arrive() {
-    for (int i = 0; i < m_collisionObjects.size(); ++i) {
-        btRigidBody *body = btRigidBody::upcast(m_collisionObjects[i]);
-        if (!body || !body->isKinematicObject()) continue;
+    for (btRigidBody *body : std::exchange(pushed, {})) {
+        body->setActivationState(ACTIVE_TAG);
         btTransform place;
         body->getMotionState()->getWorldTransform(place);
         if (place == body->getWorldTransform()) continue;
@@ -114,22 +129,17 @@ void DynamicsWorld::arrive() {
 // more than half of the time that it has made up for, lets go of the rest: so the next is shorter.
 void DynamicsWorld::internalSingleStepSimulation(btScalar step) {
     static constexpr float kLong = 0.1f; // in seconds
-    push_kinematic(step);
     float taken = float(world_watch() - update.start) * 1e-6f;
     if (!update.has_limit && taken > MathMax(kLong, update.made_up / 2)) return;
     update.made_up += step;
-    // For as long as they are awake, Bullet would wake all that touch them. They do so themselves once they
-    // move.
-    set_kinematic_state(ISLAND_SLEEPING);
-    btSoftRigidDynamicsWorld::internalSingleStepSimulation(step);
-    set_kinematic_state(ACTIVE_TAG);
-    if (getSoftBodyArray().size()) stop_lost_bodies();
-}
-
-void DynamicsWorld::set_kinematic_state(int state) {
-    for (int i = 0; i < m_collisionObjects.size(); ++i) {
-        if (m_collisionObjects[i]->isKinematicObject()) m_collisionObjects[i]->setActivationState(state);
+    for (btRigidBody *body : pushed) {
+        if (get_speed(*body)) WorldNoteChange(static_cast<PhysicObject *>(body->getUserPointer()), true);
     }
+    btSoftRigidDynamicsWorld::internalSingleStepSimulation(step);
+    for (btRigidBody *body : pushed) {
+        if (get_speed(*body)) go_on(body, step);
+    }
+    if (getSoftBodyArray().size()) stop_lost_bodies();
 }
 
 // Soft bodies that Bullet can't solve push with what is no number, which would spread.
@@ -188,6 +198,7 @@ void DynamicsWorld::forget(const btCollisionObject *object) {
         return true;
     });
     SoftShapesForget(object);
+    std::erase(pushed, object);
 }
 
 void DynamicsWorld::detect_all() {

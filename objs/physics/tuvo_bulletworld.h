@@ -35,12 +35,9 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
     void clearForces() override;                               // once a step was made with them
     void saveKinematicState(btScalar span) override;           // before the steps of an update
 
-    void push_kinematic(btScalar step);
-    void arrive(); // after the steps: kinematic bodies are where their owners are
-
     void detect_all(); // also between those that sleep
     void look_for_contacts();
-    void set_kinematic_state(int state); // of all that are pushed by their owners
+    void arrive(); // after an update: kinematic bodies are where their owners are
     void stop_lost_bodies();
     void wake_parted(); // before an update, which gives gravity only to those that are awake then
     void clear_accumulator() { m_localTime = 0; }
@@ -53,11 +50,16 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
 
     WorldMeetings meetings;
     SoftSolver *softbody_solver = nullptr;
-    float way_left = 0;         // of kinematic bodies, in seconds from their latest step to the frame
-    struct {                    // the one under way
-        uint32_t start = 0;     // by world_watch
-        float made_up = 0;      // by its steps, in seconds
-        bool has_limit = false; // somebody has set how many steps it makes
+    std::vector<btRigidBody *> pushed; // kinematic ones, in the update under way
+    // What their next way took, in seconds, if their owners moved them in this frame, or in the former one.
+    struct {
+        float now = 0, before = 0;
+    } way_time;
+    struct {                       // the one under way
+        float time = 0, delay = 0; // that has passed, and that the last step was behind before
+        uint32_t start = 0;        // by world_watch
+        float made_up = 0;         // by its steps, in seconds
+        bool has_limit = false;    // somebody has set how many steps it makes
     } update;
 };
 

@@ -5,7 +5,6 @@
 #include "objs/math/tuvo_scalar.h"
 #include "objs/physics/tuvo_bullet.h"
 
-#include <algorithm>
 #include <btBulletDynamicsCommon.h>
 
 // Bullet takes an override, but never takes one back: that needs a new constraint.
@@ -135,27 +134,34 @@ static void apply(const SliderConstraint &slider, btSliderConstraint *built) {
 }
 
 // Bullet's motors and springs do nothing while their axis is at a limit, and what lies there would never
-// leave it. Here each has a row of its own then, behind those of the axes, that pushes away from the limit.
+// leave it. So there each has a row of its own, as if the axis were free, that only pushes away from the
+// limit.
 struct MotorConstraint final : btGeneric6DofSpringConstraint {
     using btGeneric6DofSpringConstraint::btGeneric6DofSpringConstraint;
 
     void getInfo1(btConstraintInfo1 *info) override {
         btGeneric6DofSpringConstraint::getInfo1(info);
-        for (int axis = 0; axis < 6; ++axis) info->m_numConstraintRows += is_stopped(axis);
+        info->m_numConstraintRows += count_stopped();
     }
 
+    // These rows come first, as the impulse of the last one is what scripts hear of.
     void getInfo2(btConstraintInfo2 *info) override {
-        btGeneric6DofSpringConstraint::getInfo2(info);
-        int row = 0, end = 0;
-        for (int axis = 0; axis < 6; ++axis) end += has_row(axis);
-        for (int axis : {3, 4, 5, 0, 1, 2}) { // in the order of their rows
-            if (is_stopped(axis)) add_motor(info, axis, row * info->rowskip, end++ * info->rowskip);
-            row += has_row(axis);
+        btConstraintInfo2 others = *info;
+        for (btScalar **row : {&others.m_J1linearAxis, &others.m_J1angularAxis, &others.m_J2linearAxis,
+                               &others.m_J2angularAxis, &others.m_constraintError, &others.cfm,
+                               &others.m_lowerLimit, &others.m_upperLimit})
+            *row += count_stopped() * info->rowskip;
+        *others.cfm = *info->cfm; // Bullet reads the World's in the first row
+        btGeneric6DofSpringConstraint::getInfo2(&others);
+        for (int axis = 0, row = 0; axis < 6; ++axis) {
+            if (is_stopped(axis)) add_motor(info, row++, axis);
         }
     }
 
-    bool has_row(int axis) const {
-        return axis < 3 ? m_linearLimits.needApplyForce(axis) : m_angularLimits[axis - 3].needApplyTorques();
+    int count_stopped() const {
+        int count = 0;
+        for (int axis = 0; axis < 6; ++axis) count += is_stopped(axis);
+        return count;
     }
 
     // Whether it has a motor, and is at one of two different limits.
@@ -167,17 +173,28 @@ struct MotorConstraint final : btGeneric6DofSpringConstraint {
         return turn.m_enableMotor && turn.m_currentLimit && turn.m_loLimit < turn.m_hiLimit;
     }
 
-    void add_motor(btConstraintInfo2 *info, int axis, int limit, int motor) const {
-        for (btScalar *way :
-             {info->m_J1linearAxis, info->m_J1angularAxis, info->m_J2linearAxis, info->m_J2angularAxis})
-            std::copy_n(way + limit, 3, way + motor);
-        const btRotationalLimitMotor &turn = m_angularLimits[axis % 3];
-        btScalar speed = axis < 3 ? m_linearLimits.m_targetVelocity[axis] : turn.m_targetVelocity;
-        btScalar force = axis < 3 ? m_linearLimits.m_maxMotorForce[axis] : turn.m_maxMotorForce;
-        bool pushes_up = info->m_upperLimit[limit] > 0;
-        info->m_constraintError[motor] = speed;
-        info->m_lowerLimit[motor] = pushes_up ? 0 : -force / info->fps;
-        info->m_upperLimit[motor] = pushes_up ? force / info->fps : 0;
+    void add_motor(btConstraintInfo2 *info, int row, int axis) {
+        btRotationalLimitMotor motor;
+        btVector3 way, rest(0, 0, 0);
+        if (axis < 3) {
+            way = m_calculatedTransformA.getBasis().getColumn(axis);
+            motor.m_enableMotor = true;
+            motor.m_currentLimit = m_linearLimits.m_currentLimit[axis];
+            motor.m_currentPosition = m_linearLimits.m_currentLinearDiff[axis];
+            motor.m_loLimit = m_linearLimits.m_lowerLimit[axis];
+            motor.m_hiLimit = m_linearLimits.m_upperLimit[axis];
+            motor.m_targetVelocity = m_linearLimits.m_targetVelocity[axis];
+            motor.m_maxMotorForce = m_linearLimits.m_maxMotorForce[axis];
+            motor.m_normalCFM = m_linearLimits.m_normalCFM[axis];
+            motor.m_stopERP = m_linearLimits.m_stopERP[axis];
+        } else {
+            way = getAxis(axis - 3);
+            motor = m_angularLimits[axis - 3];
+        }
+        bool pushes_up = std::exchange(motor.m_currentLimit, 0) == 1;
+        get_limit_motor_info2(&motor, m_rbA.getCenterOfMassTransform(), m_rbB.getCenterOfMassTransform(),
+                              rest, rest, rest, rest, info, row, way, axis >= 3, true);
+        (pushes_up ? info->m_lowerLimit : info->m_upperLimit)[row * info->rowskip] = 0;
     }
 };
 

@@ -244,9 +244,11 @@ static void make_steps(World *world, float time) {
     float step = world->fps ? 1.0f / world->fps : 0.016666f;
     int most = world->sub_steps ? world->sub_steps : INT_MAX;
     DynamicsWorld &dynamics = world->bullet->dynamics;
-    dynamics.update = {world_watch(), 0, world->sub_steps != 0};
+    dynamics.update = {time, dynamics.get_delay(), world_watch(), 0, world->sub_steps != 0};
     dynamics.wake_parted();
+    dynamics.way_time.now += time;
     dynamics.stepSimulation(time, most, step);
+    dynamics.way_time.before += time;
     dynamics.arrive();
 }
 
