@@ -5,6 +5,7 @@
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/object/tuvo_objectgroup.h"
 #include "objs/object/tuvo_objectkind.h"
+#include "objs/object/tuvo_presence.h"
 #include "objs/object/tuvo_scenetree.h"
 
 #include <algorithm>
