@@ -1,4 +1,5 @@
 #include "objs/lib/tuvo_lib.h"
+#include "objs/object/tuvo_presence.h"
 #include "objs/sound/tuvo_audiopreset.h"
 #include "tests/app_fixture.h"
 #include "tests/folder.h"
@@ -118,7 +119,7 @@ TEST_F(AudioPresetTest, ScriptsFadeWhileAnotherTextBuilds) {
     run("set=scn:AddAudioPreset('mix',0) a.flags=32 set:SaveSnapshot(false) a.gain=.5 return 0");
     Scene *scene = LibGetScene("level");
     LvmThread *thread = HandlerAddThread(&scene->handler, "main");
-    SceneBuild build(scene);
+    SceneBuildNow build(scene);
     const char *code = "Lib:GetScene('level'):GetAudioPreset('mix').gain=2";
     EXPECT_EQ(LvmRun(nullptr, code, "saved"), kLvmCompleted);
     EXPECT_EQ(run("a.gain"), "0.5");

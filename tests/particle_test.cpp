@@ -1,3 +1,4 @@
+#include "objs/object/tuvo_presence.h"
 #include "tests/particle_fixture.h"
 #include "tests/written.h"
 
@@ -29,7 +30,7 @@ TEST_F(ParticleTest, AnEffectBeginsWhenItIsMade) {
 TEST_F(ParticleTest, AnEffectBeginsInTheFirstFrameOfItsLevel) {
     run("pem=emitter('smoke') mod,data=modifier(pem,'kSpawn') fix(data.rate,4) fix(data.lifetime,99)");
     {
-        SceneBuild build(scene);
+        SceneBuildNow build(scene);
         run("psy=system(1) psy.object:Update(false,false)");
         EXPECT_EQ(after(0.1f, "psy:GetActiveParticleCount()"), "0");
     }

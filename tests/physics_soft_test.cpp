@@ -1,6 +1,7 @@
 #include "objs/mesh/tuvo_convexhull.h"
 #include "objs/mesh/tuvo_dynamicmesh.h"
 #include "objs/mesh/tuvo_surface.h"
+#include "objs/object/tuvo_presence.h"
 #include "objs/physics/tuvo_softconstraint.h"
 #include "objs/physics/tuvo_softshape.h"
 #include "tests/physics_fixture.h"

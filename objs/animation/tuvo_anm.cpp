@@ -5,6 +5,7 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/lib/tuvo_lib.h"
+#include "objs/object/tuvo_presence.h"
 
 _Anm anm;
 
@@ -50,11 +51,13 @@ static bool has_selection(const Scene &scene) {
     return false;
 }
 
+static bool is_loading(const Object &object) { return ObjectGetPresence(object) == Presence::kLoading; }
+
 static void update_scene(Scene *scene, bool selected_only) {
     if (!selected_only || !has_selection(*scene)) AnimationActionsUpdate(&scene->animation);
     ListWalk walk(&scene->objects);
     while (Object *object = walk.next()) {
-        if (object->is_arriving || (selected_only && !(object->flags & kObjectSelected))) continue;
+        if (is_loading(*object) || (selected_only && !(object->flags & kObjectSelected))) continue;
         if (object->animation.actions.count) AnimationActionsUpdate(&object->animation);
     }
 }
@@ -82,7 +85,7 @@ static bool is_selected(const Animation &animation) {
 
 // What others add to a scene that is being freed would never go.
 static bool is_shown(const Animation &animation, const List<Scene> &scenes) {
-    if (animation.object && animation.object->is_arriving) return false;
+    if (animation.object && is_loading(*animation.object)) return false;
     const Scene *scene = animation.object ? animation.object->scene : animation.scene;
     return scene && scene->end == Scene::kNone && ListIndex(scenes, scene) >= 0;
 }

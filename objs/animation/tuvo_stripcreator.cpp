@@ -5,7 +5,7 @@
 #include "objs/navigation/tuvo_route.h"
 #include "objs/object/tuvo_objectplace.h"
 #include "objs/object/tuvo_objecttext.h"
-#include "objs/object/tuvo_scene.h"
+#include "objs/object/tuvo_presence.h"
 #include "objs/sensor/tuvo_region.h"
 #include "objs/skeleton/tuvo_skeletalmesh.h"
 
@@ -74,7 +74,7 @@ void strip_creator_update(Strip *strip) {
 
     creator->has_created = true; // scripts of the new objects may update the sequence
     RefOf<Strip> self = strip;
-    SceneBuild build(scene);
+    SceneBuildNow build(scene);
     ListWalk added(&scene->objects);
     added.cursor.next = scene->objects.count;
     RefOf<Object> root = SceneAddEntity(scene, *creator->entity, place);

@@ -21,6 +21,7 @@
 #include "objs/math/tuvo_random.h"
 #include "objs/navigation/tuvo_navigation.h"
 #include "objs/object/tuvo_objecttext.h"
+#include "objs/object/tuvo_presence.h"
 #include "objs/particle/tuvo_particlesystem.h"
 #include "objs/physics/tuvo_world.h"
 #include "objs/scene/tuvo_objectgrid.h"
@@ -123,6 +124,7 @@ static void app_load_startup_scene() {
 static void restart() {
     RefHold hold;
     app_run.stats.app_time = 0;
+    app_run.stats.frame = 0;
     AnmRewind();
     AppRewindFilms();
     ListWalk scenes(&app->scenes);
@@ -221,21 +223,12 @@ void AppReset(bool reload) {
     if (reload) LibLoad(".conf");
 }
 
-// Whether this is one of the first frames of what it shows.
-static bool take_first_frame(Scene *scene) {
-    if (scene->stage == Scene::kPlaying) return scene->first_frames && scene->first_frames--;
-    scene->stage = Scene::Stage(scene->stage + 1);
-    return true;
-}
-
 // Seconds since the latest tick. In the first frames of a level much is loaded that it shows: nobody sees
 // that time, so hardly any passes.
 static float get_passed(uint32_t now) {
     static constexpr uint32_t kLongestFirstFrame = 50;
     uint32_t passed = now - app_run.stats.last_sync;
-    for (Scene *scene : app->scenes) {
-        if (take_first_frame(scene)) passed = std::min(passed, kLongestFirstFrame);
-    }
+    if (AppAwaitsPicture(app_run.latest_arrival)) passed = std::min(passed, kLongestFirstFrame);
     return float(passed) * 0.001f;
 }
 

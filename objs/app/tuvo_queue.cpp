@@ -38,7 +38,7 @@ static void cancel(AppRequest *request) {
     bool is_loading = is_under_way(request) && !request->unload;
     take_out(request);
     if (is_loading) LibASyncCancel();
-    if (is_loading && request->target) SceneWelcome(request->target);
+    if (is_loading) SceneWelcome(&request->build);
     if (is_loading && request->group) ObjectGridUnloadObject(request->group, request->uid);
     Scene *kept = request->unload ? AssetGetRecord<Scene>(request->asset) : nullptr;
     if (kept) kept->flags &= ~kSceneSlowPurge;
@@ -56,7 +56,7 @@ bool AppLoadAssetAsync(Asset *asset) {
 bool AppAddToSceneAsync(Asset *asset, Scene *target) {
     AppRequest request;
     request.asset = asset;
-    request.target = target;
+    request.build.scene = target;
     request.is_additive = true;
     return add(request);
 }
@@ -109,7 +109,7 @@ enum class Progress { kDone, kGoesOn, kRefused };
 
 // Content that has lost the scene which it builds in would fail at its next line.
 static Progress add_to_scene(AppRequest *request) {
-    Scene *target = request->target;
+    Scene *target = request->build.scene;
     if (!target || target->end != Scene::kNone) {
         LibASyncCancel();
         return Progress::kDone;
@@ -118,8 +118,8 @@ static Progress add_to_scene(AppRequest *request) {
         request->fresh = SceneFreshUids(*target, request->asset);
         scene_additive_target = target;
     }
-    SceneAddition addition(target, request->asset, request->fresh);
-    Holding receiving(&target->is_receiving, true);
+    SceneBuildScope scope(&request->build);
+    SceneAddition addition(*target, request->asset, request->fresh);
     bool goes_on = LibASync(*request);
     request->has_joined = !scene_additive_target;
     scene_additive_target = nullptr;
@@ -132,7 +132,7 @@ static void queue_object(ObjectGroup *group, uint32_t uid, bool unload) {
     request.tag = AsyncRequest::kObject;
     request.unload = unload;
     request.group = group;
-    request.target = group->scene;
+    request.build.scene = group->scene;
     request.group_uid = group->uid;
     request.uid = uid;
     add(request);
@@ -163,8 +163,7 @@ static Progress load_object(AppRequest *request) {
         if (need == ObjectNeed::kWait) return Progress::kRefused;
         if (need != ObjectNeed::kLoad || !has_file(*request, *group)) return Progress::kDone;
     }
-    SceneBuild build(group->scene);
-    Holding receiving(&group->scene->is_receiving, true);
+    SceneBuildScope scope(&request->build);
     Holding target(&scene_object_target, request->has_joined ? RefOf<Scene>() : RefOf<Scene>(group->scene));
     request->has_joined = true;
     if (LibASync(*request)) return Progress::kGoesOn;
@@ -195,9 +194,9 @@ static Progress unload(const AppRequest &request) {
     return scene && scene == asset->object ? Progress::kGoesOn : Progress::kDone;
 }
 
-static void finish(const AppRequest &request) {
+static void finish(AppRequest &request) {
     if (request.unload) return;
-    if (request.target) SceneWelcome(request.target);
+    SceneWelcome(&request.build);
     if (request.is_additive) return;
     if (Asset *asset = request.asset) {
         lib_tell_unmade(*asset, "The App"); // for which somebody may wait for ever

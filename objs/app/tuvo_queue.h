@@ -4,12 +4,11 @@
 
 #include "objs/base/tuvo_uidmap.h"
 #include "objs/lib/tuvo_loader.h"
-
-struct Scene;
+#include "objs/object/tuvo_presence.h"
 
 struct AppRequest : AsyncRequest {
-    RefOf<Scene> target;      // what an object, or a scene's content, is added to
-    bool is_additive = false; // the target may be gone
+    SceneBuild build;         // of an object, or of a scene's content that is added to another one
+    bool is_additive = false; // that scene may be gone
     UidPairs fresh;           // of that content
     bool has_joined = false;  // the text builds in the target, or in the object's scene, already
     uint32_t refused = 0;     // the frame in which the scene was last found in use

@@ -9,6 +9,7 @@
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/lvm/tuvo_script.h"
 #include "objs/lvm/tuvo_thread.h"
+#include "objs/object/tuvo_presence.h"
 
 #include <utility>
 
@@ -52,7 +53,7 @@ bool AppAddScene(Scene *scene) {
         ++scene->asset->links;
         AppForgetRequests(scene->asset);
     }
-    scene->stage = AppIsRunning() ? Scene::kNew : Scene::kFirstFrame;
+    scene->arrival = app_run.latest_arrival = app_run.stats.frame;
     SceneBegin(scene);
     raise_event(scene, kOnLoad);
     ListWalk walk(&scene->subscenes); // none are left once a script has unloaded the scene
@@ -74,11 +75,12 @@ bool AppLoadSceneAdditive(const char *name, Scene *target, bool asynchronous) {
     bool is_loaded = asset && (asset->object || asset->flags & kAssetLoading); // its text won't run again
     if (!asset || !target || is_loaded || target->asset == asset) return false;
     if (asynchronous) return AppAddToSceneAsync(asset, target);
-    SceneAddition addition(target, asset, SceneFreshUids(*target, asset));
+    SceneBuildNow build(target);
+    SceneAddition addition(*target, asset, SceneFreshUids(*target, asset));
     scene_additive_target = target;
     lib_load_asset(asset);
     scene_additive_target = nullptr;
-    target->first_frames = 2;
+    app_run.latest_arrival = app_run.stats.frame;
     return true;
 }
 
@@ -99,7 +101,7 @@ bool AppSetSceneIndex(const char *name, uint8_t index) {
 bool app_remove_scene(Scene *scene) {
     if (!ListRemove(&app->scenes, scene)) return false;
     if (scene->asset) --scene->asset->links;
-    scene->stage = Scene::kWaiting;
+    scene->is_waiting = true;
     raise_event(scene, kOnUnload);
     return true;
 }

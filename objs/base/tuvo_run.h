@@ -20,12 +20,18 @@ struct AppStats {
     float time_scale = 1;   // 0 holds all but scripts and sounds; the first frame begins with 1
 };
 
+inline constexpr uint32_t kNoFrame = UINT32_MAX - 1; // of what has been there since before the first one
+
 struct AppRun {
     int32_t state = kStop;
     AppStats stats;
+    uint32_t latest_arrival = kNoFrame; // the frame in which a level came, or something was added to one
 };
 
 extern AppRun app_run;
+
+// What comes during a frame has its first picture in the next one.
+inline bool AppAwaitsPicture(uint32_t arrival) { return app_run.stats.frame - arrival < 2; }
 
 // Whether what happens that often a second is due again; 0 for always.
 inline bool AppIsDue(uint8_t fps, double last_time) {

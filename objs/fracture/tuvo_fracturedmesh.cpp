@@ -6,7 +6,7 @@
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/lib/tuvo_lib.h"
 #include "objs/object/tuvo_objectplace.h"
-#include "objs/object/tuvo_scene.h"
+#include "objs/object/tuvo_presence.h"
 #include "objs/physics/tuvo_bullet.h"
 #include "objs/physics/tuvo_world.h"
 #include "objs/physics/tuvo_worldevents.h"
@@ -172,8 +172,12 @@ static void unglue(PhysicObject *piece) {
     }
 }
 
+static bool is_loading(const FracturedMesh &mesh) {
+    return ObjectGetPresence(*mesh.object) == Presence::kLoading;
+}
+
 static bool needs_glue(const FracturedMesh &mesh) {
-    return app_world && !mesh.is_glued && mesh.shards.count && !SceneTextRuns(*mesh.object->scene);
+    return app_world && !mesh.is_glued && mesh.shards.count && !is_loading(mesh);
 }
 
 static void glue(FracturedMesh *mesh) {
@@ -307,7 +311,7 @@ static void carry(FracturedMesh *mesh) {
 }
 
 void FracturedMeshUpdateBounds(FracturedMesh *mesh, Object *object) {
-    if (!SceneTextRuns(*object->scene) && !need_shards(mesh)) return;
+    if (!is_loading(*mesh) && !need_shards(mesh)) return;
     ProfilerZone zone("FracturedMeshUpdateBounds");
     bool is_carried = !mesh->fractured && ObjectHasMoved(*object);
     bool has_one_moved = std::exchange(mesh->has_one_moved, false);

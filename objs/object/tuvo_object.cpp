@@ -4,7 +4,7 @@
 #include "objs/object/tuvo_bone.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objectplace.h"
-#include "objs/object/tuvo_scene.h"
+#include "objs/object/tuvo_presence.h"
 
 uint32_t object_moves;
 
@@ -51,7 +51,7 @@ void ObjectRaise(Object *object, int event) {
 }
 
 bool ObjectIsBeingLoaded(const Object &object) {
-    return SceneTextRuns(*object.scene) && !(object.flags & kObjectCreated);
+    return ObjectGetPresence(object) == Presence::kLoading && !(object.flags & kObjectCreated);
 }
 
 static bool is_full(const List<Object, uint16_t> &list) { return list.count == UINT16_MAX; }

@@ -110,8 +110,8 @@ struct Object : Named {
     uint32_t name_hash = 0;
     uint32_t renderlayer_mask = 0; // the layers that draw it share a bit with this
     uint16_t priority = 0;
-    bool freed = false;       // gone for everybody; whoever is at work on it leaves it alone after an event
-    bool is_arriving = false; // see ObjectWaits
+    bool freed = false;      // gone for everybody; whoever is at work on it leaves it alone after an event
+    bool is_loading = false; // a text that adds it to its scene isn't over: see tuvo_presence.h
     List<Variable, uint16_t> variables;
     List<Sensor> sensors;
     Animation animation;

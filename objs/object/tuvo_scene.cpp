@@ -5,6 +5,7 @@
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/object/tuvo_objectgroup.h"
 #include "objs/object/tuvo_objectkind.h"
+#include "objs/object/tuvo_presence.h"
 #include "objs/object/tuvo_scenetree.h"
 
 #include <algorithm>
@@ -27,7 +28,7 @@ Scene *SceneNew(const char *name) {
     scene->animation.scene = scene;
     AnmAddAnimation(&scene->animation);
     scene->revision = UtilsNewUid();
-    if (scene->asset && scene->asset->flags & kAssetLoading) scene->stage = Scene::kWaiting;
+    if (scene->asset && scene->asset->flags & kAssetLoading) scene->is_waiting = true;
     return scene;
 }
 
@@ -79,8 +80,10 @@ void scene_release_object(Object *object) {
 Object *SceneAddObject(Scene *scene, const char *name, ObjectType type, int subkind) {
     RefHold hold;
     Object *object = ObjectNew(scene, name, type, subkind);
-    object->is_arriving = scene->is_receiving;
-    scene->arriving += object->is_arriving;
+    if (scene->build) {
+        object->is_loading = true;
+        scene->build->made.push_back(RefSelf(object));
+    }
     scene_take_object(scene, object);
     // Scripts that answer the end of each object with a new one would keep the scene from ending.
     if (scene->end != Scene::kNone) ++object->handler.hold;

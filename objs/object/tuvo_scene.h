@@ -6,6 +6,7 @@
 
 #include "objs/base/tuvo_asset.h"
 #include "objs/base/tuvo_index.h"
+#include "objs/base/tuvo_run.h"
 #include "objs/base/tuvo_uidmap.h"
 #include "objs/object/tuvo_object.h"
 
@@ -16,6 +17,7 @@ struct AudioPreset;
 struct Navigation;
 struct ObjectGroup;
 struct RenderLayer;
+struct SceneBuild;
 struct SceneTree;
 struct SoundGroup;
 
@@ -60,14 +62,11 @@ struct Scene {
     uint32_t drawings = 0;
     std::vector<RefOf<Object>> hidden; // in its latest update, which left them where they were
     bool has_stale_renderlists = false;
-    bool is_unwanted = false; // freed once nothing builds in it
-    uint32_t builds = 0;
-    bool is_receiving = false; // a file adds to it in the background
-    uint32_t arriving = 0;     // objects that it has brought, which wait for the rest
-    // What a file has made waits until the App shows it. A scene that comes during a frame has its first
-    // whole one after that.
-    enum Stage : uint8_t { kWaiting, kNew, kFirstFrame, kPlaying } stage = kPlaying;
-    uint8_t first_frames = 0; // to come, of what was added to it while it plays
+    // See tuvo_presence.h.
+    SceneBuild *build = nullptr; // whose text runs at the moment
+    bool is_unwanted = false;    // freed once none does
+    bool is_waiting = false;     // until the App shows what a file has made
+    uint32_t arrival = kNoFrame; // the frame in which it came
     enum End : uint8_t { kNone, kPartlyFreed, kFreeing } end = kNone;
 };
 
@@ -76,37 +75,6 @@ Scene *SceneNew(const char *name); // a name, or null
 // Null when it was freed; the scene itself while it is in use or loading. With kSceneSlowPurge it may take
 // several calls, one a frame; meanwhile the scene is kPartlyFreed and nothing to be shown again.
 Scene *SceneFree(Scene *scene);
-
-// While a text adds to a scene, the scene stays: its scripts may ask for the end of it meanwhile.
-struct SceneBuild {
-    explicit SceneBuild(Scene *target) : scene(target) { ++scene->builds; }
-    ~SceneBuild() {
-        if (--scene->builds == 0 && scene->is_unwanted) SceneFree(scene);
-    }
-    SceneBuild(const SceneBuild &) = delete;
-    SceneBuild &operator=(const SceneBuild &) = delete;
-
-    Scene *scene;
-};
-
-// Saved text sets its records one by one: what depends on the others has to wait.
-inline bool SceneTextRuns(const Scene &scene) {
-    return scene.builds || (scene.asset && scene.asset->flags & kAssetLoading);
-}
-
-// All that is in the scene begins to play, however long it took to load. For what arrives in a scene that is
-// shown already, see SceneWelcome.
-void SceneBegin(Scene *scene);
-void SceneWelcome(Scene *scene);
-void SceneHalt(Scene *scene);               // nobody hears it or runs into it any more, until it begins anew
-void ObjectJoinWorld(const Object &object); // all that is a body of it, if there is a World
-
-// Whether its file still runs, maybe for some frames: what that plays neither moves, sounds nor collides
-// before the rest is there.
-inline bool ObjectWaits(const Object &object) {
-    const Scene *scene = object.scene;
-    return object.is_arriving || (scene && scene->stage == Scene::kWaiting && SceneTextRuns(*scene));
-}
 
 // What a scene that is loaded additively becomes a part of: the next SceneNew gives it and clears it.
 extern RefOf<Scene> scene_additive_target;
@@ -117,15 +85,6 @@ extern RefOf<Scene> scene_object_target;
 // Fresh uids for what the text of the other scene makes, if the target has some of it already: so each of
 // several copies refers to itself.
 UidPairs SceneFreshUids(const Scene &target, const Asset *added);
-
-// While the text of the other scene runs, paths that lead to that one lead to the target.
-struct SceneAddition : SceneBuild {
-    SceneAddition(Scene *target, const Asset *added, const UidPairs &fresh) : SceneBuild(target), uids("") {
-        if (target->asset && added) uids.assets[added->uid] = target->asset->uid;
-        uids.fresh = fresh;
-    }
-    UidMap uids;
-};
 
 // Null when a script that heard of the object has freed it.
 Object *SceneAddObject(Scene *scene, const char *name, ObjectType type, int subkind);

@@ -6,7 +6,7 @@
 #include "objs/camera/tuvo_renderlayer.h"
 #include "objs/gfx/tuvo_gfx.h"
 #include "objs/object/tuvo_objectplace.h"
-#include "objs/object/tuvo_scene.h"
+#include "objs/object/tuvo_presence.h"
 
 #include <algorithm>
 
@@ -206,8 +206,8 @@ uint32_t ParticleSystemGetActiveParticleCount(const ParticleSystem *system) {
 
 uint32_t ParticleSystemUpdate(ParticleSystem *system) {
     ParticleNetwork *network = ParticleSystemGetNetwork(*system);
-    // Nothing plays before all that comes with it is there.
-    if (!network || SceneTextRuns(*system->object->scene) || ObjectWaits(*system->object)) return 0;
+    if (!network || ObjectGetPresence(*system->object) == Presence::kLoading) return 0;
+    if (SceneTextRuns(*system->object->scene)) return 0; // maybe of its own stones, whose scripts update it
     ProfilerZone zone("ParticleSystemUpdate");
     RefHold hold;
     if (!system->copy && system->revision != network->revision) {

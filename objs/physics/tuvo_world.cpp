@@ -3,7 +3,7 @@
 #include "objs/base/tuvo_profiler.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/base/tuvo_scope.h"
-#include "objs/object/tuvo_scene.h"
+#include "objs/object/tuvo_presence.h"
 #include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_collider.h"
 #include "objs/physics/tuvo_rigidconstraint.h"
@@ -88,7 +88,8 @@ static int broad_filter(const PhysicObject &physicobject) {
 
 bool WorldAddPhysicObject(World *world, PhysicObject *physicobject) {
     if (!physicobject || !physicobject->collision_object) return false;
-    if (WorldHasPhysicObject(physicobject) || ObjectWaits(*physicobject->object)) return true;
+    bool is_loading = ObjectGetPresence(*physicobject->object) == Presence::kLoading; // it joins afterwards
+    if (WorldHasPhysicObject(physicobject) || is_loading) return true;
     DynamicsWorld &dynamics = world->bullet->dynamics;
     int mask = broad_mask(*physicobject), filter = broad_filter(*physicobject);
     if (physicobject->bullet_softbody) {

@@ -6,6 +6,7 @@
 #include "objs/lib/tuvo_loader.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/object/tuvo_objecttext.h"
+#include "objs/object/tuvo_presence.h"
 #include "objs/scene/tuvo_gridcells.h"
 #include "objs/scene/tuvo_objectupdate.h"
 
@@ -157,7 +158,7 @@ template <class Visit> static void each_file(const std::string &folder, Visit vi
 
 // Its file may know the scene by another uid.
 static bool run_file(Scene *scene, uint32_t uid, const std::string &path) {
-    SceneBuild build(scene);
+    SceneBuildNow build(scene);
     Holding target(&scene_object_target, RefOf<Scene>(scene));
     LibLoad(path.c_str());
     Object *object = SceneFindObject(*scene, uid);

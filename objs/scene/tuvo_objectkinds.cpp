@@ -170,7 +170,7 @@ constinit ObjectKind object_kinds[kObjectKindCount] = {
         .leave_scene = column<SoundSourceLeaveGroup>,
         .update_bounds = column<SoundSourceUpdateBounds>,
         .write = saves<SoundSource>,
-        .begin = column<SoundSourceAutoPlay>,
+        .begin = column<SoundSourceBegin>,
     },
     {
         .type = ObjectType::kLightSource,

@@ -11,7 +11,7 @@
 #include "objs/object/tuvo_bone.h"
 #include "objs/object/tuvo_objectkind.h"
 #include "objs/object/tuvo_objectplace.h"
-#include "objs/object/tuvo_scene.h"
+#include "objs/object/tuvo_presence.h"
 #include "objs/physics/tuvo_physicobject.h"
 #include "objs/scene/tuvo_objectgrid.h"
 #include "objs/sensor/tuvo_sensor.h"
@@ -187,7 +187,7 @@ static bool map_scene(const Scene &scene, std::string_view text, UidMap *uids) {
 
 Object *ObjectCopyLua(Scene *scene, std::string_view text, const mat4 *basis) {
     RefHold hold;
-    std::optional<SceneBuild> build(std::in_place, scene);
+    std::optional<SceneBuildNow> build(std::in_place, scene);
     std::optional<UidMap> uids(std::in_place, text);
     if (!map_scene(*scene, text, &*uids)) {
         LogPrint("Nothing is added to a scene that has no asset: the text looks for it in the library. Make "

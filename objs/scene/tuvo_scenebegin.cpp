@@ -2,7 +2,7 @@
 #include "objs/animation/tuvo_anm.h"
 #include "objs/fracture/tuvo_fracturedmesh.h"
 #include "objs/object/tuvo_objectkind.h"
-#include "objs/object/tuvo_scene.h"
+#include "objs/object/tuvo_presence.h"
 #include "objs/physics/tuvo_rigidbody.h"
 #include "objs/physics/tuvo_world.h"
 #include "objs/skeleton/tuvo_skeletalmesh.h"
@@ -29,7 +29,7 @@ template <class Visit> static void each_body(const Object &object, Visit visit) 
 void ObjectJoinWorld(const Object &object) { each_body(object, join_world); }
 
 static void begin(Object *object) {
-    object->is_arriving = false;
+    object->is_loading = false;
     AnmBegin(&object->animation);
     ObjectJoinWorld(*object);
     if (object->kind->begin) object->kind->begin(object->data.record);
@@ -37,21 +37,26 @@ static void begin(Object *object) {
 
 void SceneBegin(Scene *scene) {
     RefHold hold;
-    if (scene->stage == Scene::kWaiting) scene->stage = Scene::kPlaying;
+    scene->is_waiting = false;
     AnmBegin(&scene->animation);
     ListWalk walk(&scene->objects);
     while (Object *object = walk.next()) begin(object);
 }
 
-// The newest are the last.
-void SceneWelcome(Scene *scene) {
+// When the text was part of another one, that one has to end first. In a scene that nobody shows they wait
+// on.
+void SceneWelcome(SceneBuild *build) {
     RefHold hold;
-    for (size_t i = scene->objects.count; scene->arriving && i-- > 0;) {
-        if (i >= scene->objects.count || !scene->objects[i]->is_arriving) continue;
-        --scene->arriving;
-        begin(scene->objects[i]);
+    std::vector<RefOf<Object>> made = std::exchange(build->made, {});
+    for (Object *object : made) {
+        if (!object) continue;
+        if (SceneBuild *outer = object->scene->build) {
+            outer->made.push_back(RefSelf(object));
+            continue;
+        }
+        object->is_loading = false;
+        if (ObjectGetPresence(*object) > Presence::kLoaded) begin(object);
     }
-    scene->arriving = 0; // some may have gone meanwhile
 }
 
 void SceneHalt(Scene *scene) {

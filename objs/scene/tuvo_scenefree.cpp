@@ -49,8 +49,8 @@ static void free_rest(Scene *scene) {
 
 Scene *SceneFree(Scene *scene) {
     if (scene->end == Scene::kFreeing) return nullptr;
-    scene->is_unwanted = scene->builds;
-    if (scene->builds) return scene;
+    scene->is_unwanted = scene->build;
+    if (scene->build) return scene;
     if (scene->asset && !asset_unload(scene->asset, scene)) return scene;
     if (scene->end == Scene::kNone) {
         // The first object goes first, and a list is shortened fastest at its end.

@@ -5,6 +5,7 @@
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/object/tuvo_objectgroup.h"
 #include "objs/object/tuvo_objectkind.h"
+#include "objs/object/tuvo_presence.h"
 #include "objs/physics/tuvo_physicobject.h"
 #include "objs/scene/tuvo_objectupdate.h"
 #include "objs/scene/tuvo_rendertimes.h"
@@ -36,7 +37,7 @@ static bool is_whole(const Object &object) {
 void SceneUpdate(Scene *scene) {
     ProfilerZone zone("SceneUpdate");
     RefHold hold;
-    if (scene->stage == Scene::kWaiting) SceneBegin(scene); // a script updates it by hand
+    if (scene->is_waiting) SceneBegin(scene); // a script updates it by hand
     if (scene->flags & kSceneNeedsPurge) SceneFlush(scene);
     assert(is_whole(*scene));
     app_event.scene = scene;

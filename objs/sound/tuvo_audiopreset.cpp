@@ -5,6 +5,7 @@
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lvm/tuvo_lvm.h"
 #include "objs/math/tuvo_scalar.h"
+#include "objs/object/tuvo_presence.h"
 #include "objs/sound/tuvo_sfx.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 // Playing, and what is played.
 #include "objs/base/tuvo_event.h"
 #include "objs/math/tuvo_random.h"
-#include "objs/object/tuvo_scene.h"
+#include "objs/object/tuvo_presence.h"
 #include "objs/sound/tuvo_soundbuffer.h"
 #include "objs/sound/tuvo_soundsource.h"
 #include "objs/sound/tuvo_soundstream.h"
@@ -52,12 +52,6 @@ static List<SoundSource, uint16_t> *find_playlist(const SoundSource &source) {
     return channels == 2 && has_room() ? &sfx->stereo_list : nullptr;
 }
 
-// The picture of a new level comes first, however long it takes.
-static bool is_early(const SoundSource &source) {
-    const Scene &scene = *source.object->scene;
-    return ObjectWaits(*source.object) || scene.stage == Scene::kNew || scene.stage == Scene::kFirstFrame;
-}
-
 static bool wait(SoundSource *source) {
     int channels = source->soundbuffer->info.channels;
     bool is_playable = channels == 1 || channels == 2;
@@ -69,10 +63,9 @@ bool SoundSourcePlay(SoundSource *source) {
     if (!source->soundbuffer) return false;
     ProfilerZone zone("SoundSourcePlay");
     SoundSourceCatchUp(source);
-    if (is_early(*source)) {
-        bool will_play = ObjectWaits(*source->object) || find_playlist(*source);
-        return will_play && wait(source);
-    }
+    Presence presence = ObjectGetPresence(*source->object);
+    if (presence == Presence::kLoading) return wait(source);
+    if (presence == Presence::kNew) return find_playlist(*source) && wait(source);
     bool resumes = SoundSourceGetState(*source) == kPause;
     if (source->warmstart > 0) SoundSourceSeek(source, SoundSourceGetStart(*source));
     List<SoundSource, uint16_t> *playlist = find_playlist(*source);
@@ -81,11 +74,8 @@ bool SoundSourcePlay(SoundSource *source) {
     return playlist && playlist == source->playlist;
 }
 
-// Its own scripts, which a text adds last, are to hear of it.
 static bool can_begin(const SoundSource &source) {
-    const Scene &scene = *source.object->scene;
-    return scene.stage == Scene::kPlaying && !is_early(source) && !SceneTextRuns(scene) &&
-           find_playlist(source);
+    return ObjectGetPresence(*source.object) == Presence::kThere && find_playlist(source);
 }
 
 void SoundSourceAutoPlay(SoundSource *source) {
@@ -95,6 +85,10 @@ void SoundSourceAutoPlay(SoundSource *source) {
     } else {
         wait(source);
     }
+}
+
+void SoundSourceBegin(SoundSource *source) {
+    if (source->flags & kSoundAutoPlay && source->soundbuffer) wait(source);
 }
 
 void SoundSourcesPlayWaiting() {

@@ -122,6 +122,7 @@ bool SoundSourcePlay(SoundSource *source);
 bool SoundSourcePause(SoundSource *source);
 bool SoundSourceStop(SoundSource *source);
 void SoundSourceAutoPlay(SoundSource *source); // if it is to play by itself, which waits for room
+void SoundSourceBegin(SoundSource *source);    // likewise, with the next sound pass
 void SoundSourcesPlayWaiting();
 RunState SoundSourceGetState(const SoundSource &source); // as OpenAL has it: what waits or is virtual stands
 void SoundSourceSeek(SoundSource *source, float time);

@@ -7,7 +7,7 @@
 #include "objs/lib/tuvo_lib.h"
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/math/tuvo_scalar.h"
-#include "objs/object/tuvo_scene.h"
+#include "objs/object/tuvo_presence.h"
 #include "objs/texture/tuvo_cubemap.h"
 
 #include <algorithm>
@@ -30,7 +30,7 @@ bool VideoIsThere(const Video &video) {
     const Asset *level = video.level;
     if (!level) return true;
     const Scene *scene = AssetGetRecord<Scene>(level);
-    return !(level->flags & kAssetLoading) && (!scene || scene->stage == Scene::kPlaying);
+    return scene ? SceneGetPresence(*scene) == Presence::kThere : !(level->flags & kAssetLoading);
 }
 
 static void raise(Video *video, int event) {
