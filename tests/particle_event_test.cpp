@@ -1,6 +1,7 @@
 #include "objs/physics/tuvo_collider.h"
 #include "objs/physics/tuvo_world.h"
 #include "tests/particle_fixture.h"
+#include "tests/written.h"
 
 // An effect that raises every event which particles raise: they are born, fall on a floor and end.
 struct ParticleEventTest : ParticleDrawTest {
@@ -117,6 +118,11 @@ TEST_F(ParticleEventTest, StonesBelongToTheirParticles) {
     run("modifier(pem,'kInitialLifetime') psy:Stop() psy:Play()");
     frame();
     EXPECT_EQ(run("result=stones(print)"), "0");
+
+    // Only such emitters take one when they are loaded.
+    run("pem:SetParticleType(0,20)");
+    std::string text = WrittenText(ParticleEmitterWriteLua, global<ParticleEmitter>("pem"));
+    EXPECT_THAT(text, testing::Not(testing::HasSubstr("SetEmissionEntity")));
 }
 
 // Particles would ask for their stones in every frame.

@@ -43,8 +43,9 @@ void ParticleEmitterWriteLua(const ParticleEmitter *emitter, LuaText *text) {
     const Particles &particles = emitter->particles;
     LuaTextMembers(text, "pem", {{"fps", emitter->fps}, {"flags", int32_t(emitter->flags)}});
     LuaTextPrint(text, "pem:SetParticleType(%d,%u)\n", particles.type, particles.count);
-    if (uint32_t entity = particles.entity.uid())
-        LuaTextPrint(text, "pem:SetEmissionEntity(Lib:GetEntity(%u))\n", entity);
+    uint32_t entity =
+        particles.type == ParticleType::kMatter ? particles.entity.uid() : 0; // others refuse it
+    if (entity) LuaTextPrint(text, "pem:SetEmissionEntity(Lib:GetEntity(%u))\n", entity);
     write_emission(emitter->emission, text);
     LuaTextMembers(text, "pem", {{"local_matrix", emitter->local_matrix}});
     for (const ParticleModifier *modifier : emitter->modifiers) {
