@@ -82,7 +82,7 @@ elseif exact then
     left_out = left_out .. [[ AddEntity Alloc Duplicate GenId GenRGB GenRGBA GenSRGB GenSRGBA Get
         GetCurrentMemory GetExtern GetHome GetMemUsage GetMemoryPeak GetMicroTime GetMilliTime GetPath GetUID
         GetUser LibGetUsage LoadScene LoadSceneAdditive Randomf Randomui Reset Start Sync UnloadAll async_time
-        callstack delta_time fps frame_time last_sync output particleemitter revision uid userdata]]
+        callstack delta_time fps frame_time last_sync output particleemitter revision selected uid userdata]]
 end
 left_out = set(left_out)
 local rarely = set[[Reset UnloadAll]]
