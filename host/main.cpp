@@ -127,6 +127,7 @@ int main(int, char **arguments) {
     bool opened = AppHasProject();
     while (AppIsRunning() && !glfwWindowShouldClose(window)) {
         glfwPollEvents();
+        // Games know two gamepads, by these numbers: a second player's is 2, whatever is plugged in as 1.
         for (int id : {0, 2}) host_poll_gamepad(id);
         host_frame(window);
     }

@@ -2,6 +2,7 @@
 // refined for the camera, where silhouettes and what is near get more triangles than the rest.
 #pragma once
 
+#include "objs/base/tuvo_run.h"
 #include "objs/mesh/tuvo_deformedmesh.h"
 #include "objs/mesh/tuvo_refinement.h"
 
@@ -17,7 +18,7 @@ struct RenderingSettings {
     float lod_outline = 0.005f;
     float lod_proximity = 0; // in radii; nearer objects are drawn in full
     uint8_t fps = 10;        // most refinements in a second; 0 for any number
-    double sync_time = -1e9;
+    double sync_time = kNoTime;
 };
 
 struct AdaptiveMesh : DeformedMesh {

@@ -224,7 +224,7 @@ void ParticlesClear(Particles *particles) {
     particles->active = 0;
     particles->step = particles->sync_time = particles->playback_time = 0;
     particles->has_started = particles->is_faulty = false;
-    particles->update_time = -1e9f;
+    particles->update_time = kNoTime;
     particles->runs.clear();
 }
 

@@ -8,6 +8,7 @@
 #pragma once
 
 #include "objs/base/tuvo_asset.h"
+#include "objs/base/tuvo_run.h"
 #include "objs/math/tuvo_bounds.h"
 
 #include <span>
@@ -142,7 +143,7 @@ struct Particles {
     uint32_t stops = 0;            // of emitter and system, as it knows them
     bool has_started = false;      // since it was empty
     bool is_shown = true;          // what its particles carry, unless the emitter or the object is hidden
-    double update_time = -1e9;     // the App's at the emitter's latest step
+    double update_time = kNoTime;  // the App's at the emitter's latest step
     float warmstart = 0;           // seconds that are still to be gone through at once
     std::vector<ModifierRun> runs; // in the order of the emitter's modifiers
     SlotList slots;                // that a phase works on
