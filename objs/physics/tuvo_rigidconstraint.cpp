@@ -90,6 +90,11 @@ static btTypedConstraint *make(const RigidConstraint &constraint, const Constrai
     return built;
 }
 
+static void place_anew(RigidConstraint *constraint) {
+    world_place_constraint(constraint);
+    RigidConstraintWake(constraint);
+}
+
 static void rebuild(RigidConstraint *constraint) {
     unbuild(constraint);
     btRigidBody *bodyA = constraint->rigidbodyA->physicobject->bullet_rigidbody;
@@ -101,8 +106,7 @@ static void rebuild(RigidConstraint *constraint) {
     constraint->constraint = make(*constraint, get_ends(*constraint, *bodyA, *bodyB));
     constraint->is_broken = false;
     constraint->was_enabled.reset();
-    world_place_constraint(constraint);
-    RigidConstraintWake(constraint);
+    place_anew(constraint);
 }
 
 void RigidConstraintBuild(RigidConstraint *constraint) {
@@ -143,7 +147,6 @@ void RigidConstraintHear(RigidConstraint *constraint, PhysicNews news) {
     case PhysicNews::kJoined:
         return world_place_constraint(constraint);
     case PhysicNews::kLeaving:
-        if (constraint->is_simulated) RigidConstraintWake(constraint);
         return world_lift_constraint(constraint);
     case PhysicNews::kStripped:
         return strip(constraint);
@@ -183,16 +186,14 @@ void RigidConstraintSetRigidBodyB(RigidConstraint *constraint, RigidBody *rigidb
 
 void RigidConstraintSetCollisionBetweenBodies(RigidConstraint *constraint, bool on) {
     if (std::exchange(constraint->collision_between_bodies, on) == on) return;
-    world_place_constraint(constraint);
-    RigidConstraintWake(constraint);
+    place_anew(constraint);
 }
 
 void RigidConstraintSetEnabled(RigidConstraint *constraint, bool on) {
     constraint->enabled = on;
     if (!constraint->constraint || constraint->constraint->isEnabled() == on) return;
     constraint->constraint->setEnabled(on);
-    world_place_constraint(constraint);
-    RigidConstraintWake(constraint);
+    place_anew(constraint);
 }
 
 bool RigidConstraintIsEnabled(const RigidConstraint *constraint) {
@@ -204,8 +205,7 @@ bool RigidConstraintReachBreakingPoint(const RigidConstraint *constraint) { retu
 void RigidConstraintNoteBreak(RigidConstraint *constraint) {
     if (!constraint->holds || constraint->constraint->isEnabled()) return;
     constraint->is_broken = true;
-    world_place_constraint(constraint);
-    RigidConstraintWake(constraint);
+    place_anew(constraint);
 }
 
 float RigidConstraintGetAppliedImpulse(const RigidConstraint *constraint) {
@@ -238,8 +238,7 @@ void RigidConstraintReplace(RigidConstraint *constraint) {
     built->internalSetAppliedImpulse(former->internalGetAppliedImpulse());
     unbuild(constraint);
     constraint->constraint = built;
-    world_place_constraint(constraint);
-    RigidConstraintWake(constraint);
+    place_anew(constraint);
 }
 
 static void apply_motors(GenericConstraint *generic, int first_axis) {

@@ -47,13 +47,14 @@ static void release(void *record) {
     delete world;
 }
 
+// Who sleeps may join the next World, and sleeps on.
 static void empty(World *world) {
     DynamicsWorld &dynamics = world->bullet->dynamics;
     const btCollisionObjectArray &objects = dynamics.getCollisionObjectArray();
     while (dynamics.getNumConstraints()) {
         auto *constraint = static_cast<RigidConstraint *>(dynamics.getConstraint(0)->getUserConstraintPtr());
-        constraint->is_in_world = false;
-        world_lift_constraint(constraint);
+        constraint->is_in_world = constraint->is_simulated = false;
+        dynamics.removeConstraint(constraint->constraint);
     }
     while (objects.size()) {
         WorldRemovePhysicObject(world,
@@ -206,8 +207,9 @@ void world_place_constraint(RigidConstraint *constraint) {
 }
 
 void world_lift_constraint(RigidConstraint *constraint) {
-    if (std::exchange(constraint->is_simulated, false))
-        app_world->bullet->dynamics.removeConstraint(constraint->constraint);
+    if (!std::exchange(constraint->is_simulated, false)) return;
+    app_world->bullet->dynamics.removeConstraint(constraint->constraint);
+    RigidConstraintWake(constraint);
 }
 
 bool WorldAddRigidConstraint(World *, RigidConstraint *constraint) {
@@ -220,7 +222,6 @@ bool WorldAddRigidConstraint(World *, RigidConstraint *constraint) {
 bool WorldRemoveRigidConstraint(World *, RigidConstraint *constraint) {
     if (!constraint || !constraint->constraint) return false;
     constraint->is_in_world = false;
-    if (constraint->is_simulated) RigidConstraintWake(constraint);
     world_lift_constraint(constraint);
     return true;
 }

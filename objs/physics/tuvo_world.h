@@ -57,7 +57,7 @@ bool WorldAddRigidConstraint(World *world, RigidConstraint *constraint); // fals
 bool WorldRemoveRigidConstraint(World *world, RigidConstraint *constraint);
 bool WorldHasPhysicObject(const PhysicObject *physicobject);
 // Bullet takes a constraint in once it and both its bodies are in the World. It lets go of one that stays in
-// the World, while a body of its is out. Also after a change of what lets the bodies collide.
+// the World, while a body of its is out, and then both wake. Also after a change of what lets them collide.
 void world_place_constraint(RigidConstraint *constraint);
 void world_lift_constraint(RigidConstraint *constraint);
 
