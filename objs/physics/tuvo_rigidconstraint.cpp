@@ -7,6 +7,7 @@
 #include "objs/object/tuvo_object.h"
 #include "objs/physics/tuvo_bullet.h"
 #include "objs/physics/tuvo_rigidkind.h"
+#include "objs/physics/tuvo_sleep.h"
 #include "objs/physics/tuvo_world.h"
 
 #include <btBulletDynamicsCommon.h>
@@ -33,11 +34,6 @@ RigidConstraint *RigidConstraintNew(RigidBody *rigidbody, const char *text, int3
     return constraint;
 }
 
-void RigidConstraintWake(RigidConstraint *constraint) {
-    RigidBodyWake(constraint->rigidbodyA);
-    if (RigidBody *second = RigidConstraintGetRigidBodyB(constraint)) RigidBodyWake(second);
-}
-
 static void unbuild(RigidConstraint *constraint) {
     world_lift_constraint(constraint);
     delete std::exchange(constraint->constraint, nullptr);
@@ -45,7 +41,7 @@ static void unbuild(RigidConstraint *constraint) {
 
 void RigidConstraintFree(RigidConstraint *constraint) {
     unbuild(constraint);
-    RigidConstraintWake(constraint);
+    sleep_note_tie(*constraint);
     PhysicUserSetBody(&constraint->second, nullptr);
     kind_of(*constraint).release(constraint);
 }
@@ -92,7 +88,7 @@ static btTypedConstraint *make(const RigidConstraint &constraint, const Constrai
 
 static void place_anew(RigidConstraint *constraint) {
     world_place_constraint(constraint);
-    RigidConstraintWake(constraint);
+    sleep_note_tie(*constraint);
 }
 
 static void rebuild(RigidConstraint *constraint) {
@@ -224,7 +220,7 @@ void RigidConstraintApplyFrames(RigidConstraint *constraint) {
 void RigidConstraintApply(RigidConstraint *constraint) {
     if (!constraint->constraint) return;
     apply(*constraint, constraint->constraint);
-    RigidConstraintWake(constraint);
+    sleep_note_tie(*constraint);
 }
 
 void RigidConstraintReplace(RigidConstraint *constraint) {
