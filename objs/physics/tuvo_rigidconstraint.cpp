@@ -176,6 +176,7 @@ void RigidConstraintSetRigidBodyB(RigidConstraint *constraint, RigidBody *rigidb
                  constraint->name);
         return;
     }
+    world_lift_constraint(constraint); // the former one notices
     PhysicUserSetBody(&constraint->second, rigidbody ? rigidbody->physicobject : nullptr);
     if (constraint->constraint) RigidConstraintBuild(constraint);
 }
