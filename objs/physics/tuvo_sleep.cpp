@@ -43,6 +43,10 @@ void sleep_disturb_soft(const btCollisionObject *object) {
     }
 }
 
+static const PhysicObject &get_physicobject(const btCollisionObject &object) {
+    return *static_cast<PhysicObject *>(object.getUserPointer());
+}
+
 static uint32_t get_pass() { return app_world->bullet->dynamics.meetings.pass; }
 
 static bool has_changed(const PhysicObject &physicobject) { return physicobject.changed_in == get_pass(); }
@@ -73,7 +77,7 @@ void ContactDispatcher::clearManifold(btPersistentManifold *contacts) {
 
 void ContactDispatcher::wake_parted() {
     for (const btCollisionObject *object : std::exchange(parted, {})) {
-        if (!has_changed(*static_cast<PhysicObject *>(object->getUserPointer()))) sleep_disturb(object);
+        if (!has_changed(get_physicobject(*object))) sleep_disturb(object);
     }
 }
 
@@ -133,9 +137,10 @@ bool sleep_meet_soft(SoftShape *shape, const btCollisionObject &other) {
     bool is_free = body && !body->isStaticOrKinematicObject();
     if (is_free) shape->is_loaded = true;
     if (shape->isActive()) return true;
-    if (!body || !body->isActive() || !(is_free || is_moving(*body))) return false;
-    sleep_disturb(shape);
-    return true;
+    bool is_woken = has_come(get_physicobject(other), *shape->softbody->physicobject) ||
+                    (body && body->isActive() && (is_free || is_moving(*body)));
+    if (is_woken) sleep_disturb(shape);
+    return is_woken;
 }
 
 static void fall_asleep(SoftShape *shape) {
