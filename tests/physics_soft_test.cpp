@@ -120,6 +120,10 @@ TEST_F(SoftBodyTest, SleepsUntilSomethingMoves) {
     steps(4);
     EXPECT_EQ(SoftBodyGetActivationState(cloth), kDeactivated);
     add_box("box", {0, 0, 1}, {0.3f, 0.3f, 0.3f}, 0.5f);
+    SoftBodySetActivationState(cloth, kDisableSimulation);
+    steps(1);
+    EXPECT_LE(SoftBodyGetShape(cloth)->m_rcontacts.size(), 81) << "one for each node";
+    SoftBodyActivate(cloth, true);
     steps(1);
     EXPECT_EQ(SoftBodyGetActivationState(cloth), kActive);
     ObjectRemovePhysics(floor);

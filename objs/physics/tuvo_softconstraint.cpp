@@ -253,6 +253,8 @@ static bool ignores_second(const SoftConstraint &constraint) {
 void SoftBodyPrepareContacts(SoftBody *softbody) {
     SoftShape *shape = SoftBodyGetShape(softbody);
     shape->m_collisionDisabledObjects.resize(0);
+    // Each step of a body begins with none, and this one makes no steps.
+    if (shape->getActivationState() == DISABLE_SIMULATION) shape->m_rcontacts.resizeNoInitialize(0);
     for (int i = 0; i < shape->m_nodes.size(); ++i) shape->m_nodes[i].m_battach = 0;
     for (const SoftConstraint *constraint : softbody->constraints) {
         if (!SoftConstraintIsBuilt(*constraint)) continue;
