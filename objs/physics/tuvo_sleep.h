@@ -9,13 +9,15 @@
 //     changed     Whoever stands elsewhere, or has another shape, mass, surface or layer, wakes.
 //     parted      When two no longer touch, or one has left the World, whoever is still there wakes.
 //     met         What stands still, or is moved by its owner, wakes nobody by being there. But when it has
-//                 changed, it wakes whom it touches, and whom it touched until then.
+//                 changed, it wakes whom it touches, and whom it touched until then. (For Bullet, kinematic
+//                 bodies would always wake them. So they sleep while the World makes its steps.)
 //
 // Those that have changed since the last look for contacts went along with each other: they sleep on. What
-// joins the World asleep wakes nobody, so what is loaded lies as it was saved.
+// joins the World asleep wakes nobody, so what is loaded lies as it was saved. A fractured mesh that is
+// carried whole puts its shards back to sleep.
 //
 // A script's word counts more: kDisableDeactivation and kDisableSimulation only end by force, when a script
-// asks for that, puts the body somewhere or gives it a gravity of its own.
+// asks for that, puts the body somewhere or gives it a gravity of its own. Energy fields end the second one.
 #pragma once
 
 #include <BulletCollision/CollisionDispatch/btCollisionDispatcher.h>
@@ -26,7 +28,7 @@ struct RigidConstraint;
 struct SoftConstraint;
 struct SoftShape;
 
-// Of bodies that aren't built, and so are null, nothing happens.
+// Null stands for a body that isn't built.
 void sleep_disturb(const btCollisionObject *body);
 void sleep_end(const btCollisionObject *body, bool force); // because a script says so
 void sleep_note_tie(const RigidConstraint &constraint);    // has changed, or is about to go
