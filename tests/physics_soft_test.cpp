@@ -107,13 +107,24 @@ TEST_F(SoftBodyTest, ClothGivesWayAndHolds) {
 }
 
 TEST_F(SoftBodyTest, SleepsUntilSomethingMoves) {
-    Object *floor = add_box("floor", {0, 0, -1}, {5, 5, 1}, 0);
+    Object *floor = add_box("floor", {0, 0, -1}, {5, 5, 1}, 0),
+           *bump = add_box("bump", {0, 0, -9}, {0.5f, 0.5f, 0.5f}, 0);
     SoftBody *cloth = add_cloth("cloth", {0, 0, 0.5f});
     build(cloth);
     steps(4);
     EXPECT_EQ(SoftBodyGetActivationState(cloth), kDeactivated);
     EXPECT_NEAR(lowest(cloth), cloth->margin, 0.01f);
+    move(bump, {0, 0, -0.4f});
+    steps(1);
+    EXPECT_EQ(SoftBodyGetActivationState(cloth), kActive);
+    move(bump, {0, 0, -9});
+    steps(4);
+    EXPECT_EQ(SoftBodyGetActivationState(cloth), kDeactivated);
     add_box("box", {0, 0, 1}, {0.3f, 0.3f, 0.3f}, 0.5f);
+    SoftBodySetActivationState(cloth, kDisableSimulation);
+    steps(1);
+    EXPECT_LE(SoftBodyGetShape(cloth)->m_rcontacts.size(), 81) << "one for each node";
+    SoftBodyActivate(cloth, true);
     steps(1);
     EXPECT_EQ(SoftBodyGetActivationState(cloth), kActive);
     ObjectRemovePhysics(floor);

@@ -286,6 +286,22 @@ TEST_F(RigidConstraintTest, LetWhatHangsNoticeWhatHappens) {
     }
 }
 
+TEST_F(RigidConstraintTest, LetFallWhatTheyHoldNoMore) {
+    Object *crane = add_box("crane", {0, 0, 10}, {0.2f, 0.2f, 0.2f}, 0);
+    RigidBodySetMass(PhysicObjectAddRigidBody(crane->physicobject), 0, 0.4f);
+    PhysicObjectBuild(crane->physicobject);
+    Object *lamp = add_box("lamp", {0, 0, 7}, {0.2f, 0.2f, 0.2f}, 1);
+    auto *rope = join<BallConstraint>(crane, lamp);
+    rope->pivotB = {0, 0, 3};
+    build(rope);
+    step(4);
+    EXPECT_EQ(PhysicObjectGetActivationState(lamp->physicobject), kDeactivated);
+    EXPECT_NEAR(place_of(lamp).z, 7, 0.1f);
+    RigidConstraintSetRigidBodyB(rope, nullptr);
+    step(1);
+    EXPECT_LT(place_of(lamp).z, 5);
+}
+
 TEST_F(RigidConstraintTest, SpringsRestWhereTheyWereSet) {
     Object *box = add_box("box", {0, 0, 5}, {1, 1, 1}, 1);
     auto *generic = join<GenericConstraint>(box);

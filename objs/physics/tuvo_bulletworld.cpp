@@ -32,32 +32,7 @@ BulletWorld::BulletWorld()
     softbody_solver.softbodies = &dynamics.getSoftBodyArray();
 }
 
-void ContactDispatcher::dispatchAllCollisionPairs(btOverlappingPairCache *pairs, const btDispatcherInfo &info,
-                                                  btDispatcher *dispatcher) {
-    Holding looking(&is_looking, true);
-    btCollisionDispatcher::dispatchAllCollisionPairs(pairs, info, dispatcher);
-}
-
-// Those that are tied to each other from now on still hold.
-void ContactDispatcher::clearManifold(btPersistentManifold *contacts) {
-    const btCollisionObject *first = contacts->getBody0(), *second = contacts->getBody1();
-    if (!is_looking && contacts->getNumContacts() && needsResponse(first, second) &&
-        first->checkCollideWith(second)) {
-        parted.insert({first, second});
-    }
-    btCollisionDispatcher::clearManifold(contacts);
-}
-
 uint32_t (*world_watch)() = utils_microseconds;
-
-// But not those that have been placed anew together with what they slept on.
-void DynamicsWorld::wake_parted() {
-    for (const btCollisionObject *object :
-         std::exchange(static_cast<ContactDispatcher *>(m_dispatcher1)->parted, {})) {
-        if (static_cast<PhysicObject *>(object->getUserPointer())->changed_in != meetings.pass)
-            object->activate();
-    }
-}
 
 // What is so fast, and comes further in a step than it is large, isn't on its way: it was put there.
 static bool was_put(const btRigidBody &body, btScalar step) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "objs/physics/tuvo_bullet.h"
+#include "objs/physics/tuvo_sleep.h"
 #include "objs/physics/tuvo_softsolver.h"
 #include "objs/physics/tuvo_worldevents.h"
 
@@ -10,20 +11,6 @@
 #include <BulletSoftBody/btSoftBodyRigidBodyCollisionConfiguration.h>
 #include <BulletSoftBody/btSoftRigidDynamicsWorld.h>
 #include <span>
-#include <unordered_set>
-
-// When the contacts of two bodies end because they have parted, or one of them has left or changed, whoever
-// slept on them wakes with the next update.
-struct ContactDispatcher : btCollisionDispatcher {
-    using btCollisionDispatcher::btCollisionDispatcher;
-
-    void dispatchAllCollisionPairs(btOverlappingPairCache *pairs, const btDispatcherInfo &info,
-                                   btDispatcher *dispatcher) override;
-    void clearManifold(btPersistentManifold *contacts) override;
-
-    bool is_looking = false; // for contacts: some of Bullet's algorithms begin each time with none
-    std::unordered_set<const btCollisionObject *> parted;
-};
 
 struct DynamicsWorld : btSoftRigidDynamicsWorld {
     using btSoftRigidDynamicsWorld::btSoftRigidDynamicsWorld;
@@ -39,7 +26,6 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
     void look_for_contacts();
     void arrive(); // after an update: kinematic bodies are where their owners are
     void stop_lost_bodies();
-    void wake_parted(); // before an update, which gives gravity only to those that are awake then
     void clear_accumulator() { m_localTime = 0; }
     float get_delay() const { return m_localTime; } // in seconds, that the last step is behind
     // Before an object leaves: the contacts that are foreseen for fast bodies, and what soft bodies remember.

@@ -128,7 +128,7 @@ void WorldTouchPieces(World *world, const Object *object) {
         if (!touch.bodies[0] || !touch.bodies[1]) continue;
         bool is_its = is_piece_of(touch.bodies[0], object) || is_piece_of(touch.bodies[1], object);
         if (is_its && may_join(touch, false))
-            world_touch(&pairs[i], &world->bullet->dispatcher, dynamics.getDispatchInfo());
+            sleep_look(&pairs[i], &world->bullet->dispatcher, dynamics.getDispatchInfo());
     }
 }
 

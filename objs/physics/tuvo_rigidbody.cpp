@@ -97,7 +97,7 @@ template <class Change> static void change_mass(RigidBody *rigidbody, Change cha
         if (moved) {
             PhysicObjectSettle(physicobject);
         } else {
-            RigidBodyWake(rigidbody); // Bullet puts what stands still to sleep
+            sleep_disturb(body); // Bullet puts what stands still to sleep
         }
     } else {
         set_mass(*rigidbody, body);
@@ -179,23 +179,10 @@ int32_t RigidBodyGetActivationState(const RigidBody *rigidbody) {
     return body ? body->getActivationState() : int32_t(kDeactivated);
 }
 
-void RigidBodyActivate(RigidBody *rigidbody, bool force) {
-    btRigidBody *body = get_body(rigidbody);
-    if (!body) return;
-    if (force) {
-        body->forceActivationState(kActive);
-    } else {
-        body->setActivationState(kActive);
-    }
-    body->activate(force);
-}
+void RigidBodyActivate(RigidBody *rigidbody, bool force) { sleep_end(get_body(rigidbody), force); }
 
 void RigidBodySetActivationState(RigidBody *rigidbody, ActivationState state) {
     if (btRigidBody *body = get_body(rigidbody)) body->setActivationState(state);
-}
-
-void RigidBodyWake(RigidBody *rigidbody) {
-    if (btRigidBody *body = get_body(rigidbody)) body->activate();
 }
 
 void RigidBodyClearForces(RigidBody *rigidbody) {
@@ -217,7 +204,7 @@ template <class Push> static void push(RigidBody *rigidbody, Push push) {
     btRigidBody *body = get_body(rigidbody);
     if (!body) return;
     push(body);
-    body->activate();
+    sleep_disturb(body);
 }
 
 void RigidBodyApplyCentralForce(RigidBody *rigidbody, vec3 force) {

@@ -52,8 +52,6 @@ int32_t RigidBodyGetActivationState(const RigidBody *rigidbody); // kDeactivated
 void RigidBodyActivate(RigidBody *rigidbody, bool force);
 void RigidBodySetActivationState(RigidBody *rigidbody, ActivationState state); // but by force
 void RigidBodyResetState(RigidBody *rigidbody);                                // to its default, by force
-// Unless it stands still, or a script has chosen one of the last two states.
-void RigidBodyWake(RigidBody *rigidbody);
 
 // In Bullet's body, where they change with every step; null without one.
 vec3 *RigidBodyGetForce(const RigidBody *rigidbody);

@@ -7,6 +7,7 @@
 #include "objs/object/tuvo_object.h"
 #include "objs/physics/tuvo_bullet.h"
 #include "objs/physics/tuvo_rigidkind.h"
+#include "objs/physics/tuvo_sleep.h"
 #include "objs/physics/tuvo_world.h"
 
 #include <btBulletDynamicsCommon.h>
@@ -33,11 +34,6 @@ RigidConstraint *RigidConstraintNew(RigidBody *rigidbody, const char *text, int3
     return constraint;
 }
 
-void RigidConstraintWake(RigidConstraint *constraint) {
-    RigidBodyWake(constraint->rigidbodyA);
-    if (RigidBody *second = RigidConstraintGetRigidBodyB(constraint)) RigidBodyWake(second);
-}
-
 static void unbuild(RigidConstraint *constraint) {
     world_lift_constraint(constraint);
     delete std::exchange(constraint->constraint, nullptr);
@@ -45,7 +41,7 @@ static void unbuild(RigidConstraint *constraint) {
 
 void RigidConstraintFree(RigidConstraint *constraint) {
     unbuild(constraint);
-    RigidConstraintWake(constraint);
+    sleep_note_tie(*constraint);
     PhysicUserSetBody(&constraint->second, nullptr);
     kind_of(*constraint).release(constraint);
 }
@@ -90,6 +86,11 @@ static btTypedConstraint *make(const RigidConstraint &constraint, const Constrai
     return built;
 }
 
+static void place_anew(RigidConstraint *constraint) {
+    world_place_constraint(constraint);
+    sleep_note_tie(*constraint);
+}
+
 static void rebuild(RigidConstraint *constraint) {
     unbuild(constraint);
     btRigidBody *bodyA = constraint->rigidbodyA->physicobject->bullet_rigidbody;
@@ -101,8 +102,7 @@ static void rebuild(RigidConstraint *constraint) {
     constraint->constraint = make(*constraint, get_ends(*constraint, *bodyA, *bodyB));
     constraint->is_broken = false;
     constraint->was_enabled.reset();
-    world_place_constraint(constraint);
-    RigidConstraintWake(constraint);
+    place_anew(constraint);
 }
 
 void RigidConstraintBuild(RigidConstraint *constraint) {
@@ -143,7 +143,6 @@ void RigidConstraintHear(RigidConstraint *constraint, PhysicNews news) {
     case PhysicNews::kJoined:
         return world_place_constraint(constraint);
     case PhysicNews::kLeaving:
-        if (constraint->is_simulated) RigidConstraintWake(constraint);
         return world_lift_constraint(constraint);
     case PhysicNews::kStripped:
         return strip(constraint);
@@ -177,22 +176,21 @@ void RigidConstraintSetRigidBodyB(RigidConstraint *constraint, RigidBody *rigidb
                  constraint->name);
         return;
     }
+    world_lift_constraint(constraint); // the former one notices
     PhysicUserSetBody(&constraint->second, rigidbody ? rigidbody->physicobject : nullptr);
     if (constraint->constraint) RigidConstraintBuild(constraint);
 }
 
 void RigidConstraintSetCollisionBetweenBodies(RigidConstraint *constraint, bool on) {
     if (std::exchange(constraint->collision_between_bodies, on) == on) return;
-    world_place_constraint(constraint);
-    RigidConstraintWake(constraint);
+    place_anew(constraint);
 }
 
 void RigidConstraintSetEnabled(RigidConstraint *constraint, bool on) {
     constraint->enabled = on;
     if (!constraint->constraint || constraint->constraint->isEnabled() == on) return;
     constraint->constraint->setEnabled(on);
-    world_place_constraint(constraint);
-    RigidConstraintWake(constraint);
+    place_anew(constraint);
 }
 
 bool RigidConstraintIsEnabled(const RigidConstraint *constraint) {
@@ -204,8 +202,7 @@ bool RigidConstraintReachBreakingPoint(const RigidConstraint *constraint) { retu
 void RigidConstraintNoteBreak(RigidConstraint *constraint) {
     if (!constraint->holds || constraint->constraint->isEnabled()) return;
     constraint->is_broken = true;
-    world_place_constraint(constraint);
-    RigidConstraintWake(constraint);
+    place_anew(constraint);
 }
 
 float RigidConstraintGetAppliedImpulse(const RigidConstraint *constraint) {
@@ -224,7 +221,7 @@ void RigidConstraintApplyFrames(RigidConstraint *constraint) {
 void RigidConstraintApply(RigidConstraint *constraint) {
     if (!constraint->constraint) return;
     apply(*constraint, constraint->constraint);
-    RigidConstraintWake(constraint);
+    sleep_note_tie(*constraint);
 }
 
 void RigidConstraintReplace(RigidConstraint *constraint) {
@@ -238,8 +235,7 @@ void RigidConstraintReplace(RigidConstraint *constraint) {
     built->internalSetAppliedImpulse(former->internalGetAppliedImpulse());
     unbuild(constraint);
     constraint->constraint = built;
-    world_place_constraint(constraint);
-    RigidConstraintWake(constraint);
+    place_anew(constraint);
 }
 
 static void apply_motors(GenericConstraint *generic, int first_axis) {

@@ -134,7 +134,6 @@ void RigidConstraintFree(RigidConstraint *constraint); // not out of its body's 
 void RigidConstraintBuild(RigidConstraint *constraint);
 void RigidConstraintHear(RigidConstraint *constraint, PhysicNews news); // of either body
 RigidConstraint *RigidConstraintOf(const PhysicUser &user);             // null when the user is none
-void RigidConstraintWake(RigidConstraint *constraint); // its bodies: what hangs from it may be asleep
 
 void RigidConstraintSetName(RigidConstraint *constraint,
                             const char *name); // to the nearest that is free; null for none

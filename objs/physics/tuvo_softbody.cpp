@@ -404,12 +404,7 @@ int32_t SoftBodyGetActivationState(const SoftBody *softbody) {
     return shape ? shape->getActivationState() : int32_t(kDeactivated);
 }
 
-void SoftBodyActivate(SoftBody *softbody, bool force) {
-    SoftShape *shape = SoftBodyGetShape(softbody);
-    if (!shape) return;
-    if (force) shape->forceActivationState(ACTIVE_TAG);
-    shape->activate(force);
-}
+void SoftBodyActivate(SoftBody *softbody, bool force) { sleep_end(SoftBodyGetShape(softbody), force); }
 
 void SoftBodySetActivationState(SoftBody *softbody, ActivationState state) {
     if (SoftShape *shape = SoftBodyGetShape(softbody)) shape->setActivationState(state);
@@ -441,7 +436,7 @@ static bool change(SoftBody *softbody, int32_t index, Motion motion, vec3 value,
         set(shape, node, motion, (adds ? node->*motion : btVector3(0, 0, 0)) + BulletVector(value));
         arrives = true;
     }
-    if (arrives) shape->activate();
+    if (arrives) sleep_disturb(shape);
     return arrives;
 }
 

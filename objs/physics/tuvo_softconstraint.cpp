@@ -4,6 +4,7 @@
 #include "objs/base/tuvo_rename.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/object/tuvo_bone.h"
+#include "objs/physics/tuvo_sleep.h"
 #include "objs/physics/tuvo_softjoint.h"
 #include "objs/physics/tuvo_softshape.h"
 
@@ -71,14 +72,14 @@ static void set_second(SoftConstraint *constraint, PhysicObject *body) {
     if (!body && constraint->data.type == kAngularJoint) constraint->enabled = false;
     if (AnchorConstraint *anchor = get_anchor(*constraint)) set_place(anchor);
     if (const JointConstraint *joint = get_joint(*constraint)) update_axes(*joint);
-    SoftBodyActivate(constraint->softbodyA, false);
+    sleep_note_tie(*constraint);
 }
 
 // What happens to the second body.
 static void hear(void *record, PhysicNews news) {
     SoftConstraint *constraint = static_cast<SoftConstraint *>(record);
     const JointConstraint *joint = get_joint(*constraint);
-    if (news == PhysicNews::kPlacing) SoftBodyActivate(constraint->softbodyA, false);
+    if (news == PhysicNews::kPlacing) sleep_note_tie(*constraint);
     if (news == PhysicNews::kBuilt && joint) update_axes(*joint);
     if (news != PhysicNews::kEnding) return;
     if (AnchorConstraint *anchor = get_anchor(*constraint)) anchor->pivotB = {}; // holds on where it is
@@ -99,7 +100,7 @@ SoftConstraint *SoftConstraintNew(SoftBody *softbody, const char *text, int32_t 
 void SoftConstraintFree(SoftConstraint *constraint) {
     softconstraint_unlink(constraint);
     if (PhysicUser *second = get_second(*constraint)) PhysicUserSetBody(second, nullptr);
-    SoftBodyActivate(constraint->softbodyA, false);
+    sleep_note_tie(*constraint);
     kKinds[constraint->data.type].release(constraint);
 }
 
@@ -186,7 +187,7 @@ bool SoftConstraintGetEnabled(const SoftConstraint *constraint) {
 void SoftConstraintSetEnabled(SoftConstraint *constraint, bool enabled) {
     constraint->enabled = enabled;
     if (!SoftConstraintIsBuilt(*constraint)) return;
-    SoftBodyActivate(constraint->softbodyA, false);
+    sleep_note_tie(*constraint);
     if (AnchorConstraint *anchor = get_anchor(*constraint)) anchor_release(anchor);
     PinConstraint *pin = get_pin(*constraint);
     if (!pin) return;
@@ -213,7 +214,7 @@ void AnchorConstraintSetPivotA(AnchorConstraint *anchor, vec3 pivot) {
 
 void AnchorConstraintSetPivotB(AnchorConstraint *anchor, vec3 pivot) {
     anchor->pivotB = pivot;
-    SoftBodyActivate(anchor->softbodyA, false);
+    sleep_note_tie(*anchor);
 }
 
 void AnchorConstraintSetRigidBodyB(AnchorConstraint *anchor, RigidBody *rigidbody) {
@@ -252,6 +253,8 @@ static bool ignores_second(const SoftConstraint &constraint) {
 void SoftBodyPrepareContacts(SoftBody *softbody) {
     SoftShape *shape = SoftBodyGetShape(softbody);
     shape->m_collisionDisabledObjects.resize(0);
+    // Each step of a body begins with none, and this one makes no steps.
+    if (shape->getActivationState() == DISABLE_SIMULATION) shape->m_rcontacts.resizeNoInitialize(0);
     for (int i = 0; i < shape->m_nodes.size(); ++i) shape->m_nodes[i].m_battach = 0;
     for (const SoftConstraint *constraint : softbody->constraints) {
         if (!SoftConstraintIsBuilt(*constraint)) continue;

@@ -28,14 +28,6 @@ template <class T> static bool lies_in(const btAlignedObjectArray<T> &items, con
     return items.size() && item >= &items[0] && item <= &items[items.size() - 1];
 }
 
-void SoftShapesWake(const btCollisionObject *object) {
-    for (SoftShape *shape : shapes) {
-        for (int i = 0; i < shape->m_rcontacts.size(); ++i) {
-            if (shape->m_rcontacts[i].m_cti.m_colObj == object) shape->activate();
-        }
-    }
-}
-
 void SoftShapesForget(const btCollisionObject *object) {
     const btSoftBody *soft = btSoftBody::upcast(object);
     auto is_part = [&](const btSoftBody::Body &body) {

@@ -42,6 +42,4 @@ void SoftShapeShuffle(SoftShape *shape);            // so that the order of link
 
 void SoftShapeRefresh(SoftShape *shape); // after changes of masses and materials, before it is stepped
 
-// Of all soft bodies: those that touch the object wake, or forget that they do.
-void SoftShapesWake(const btCollisionObject *object);
-void SoftShapesForget(const btCollisionObject *object);
+void SoftShapesForget(const btCollisionObject *object); // all of them, that they touch it

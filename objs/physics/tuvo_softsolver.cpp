@@ -1,11 +1,11 @@
 #include "objs/physics/tuvo_softsolver.h"
 
 #include "objs/base/tuvo_scope.h"
+#include "objs/physics/tuvo_sleep.h"
 #include "objs/physics/tuvo_softcluster.h"
 #include "objs/physics/tuvo_softconstraint.h"
 
 #include <BulletSoftBody/btSoftBodyInternals.h>
-#include <utility>
 
 template <class Visit> static void each_shape(const SoftSolver &solver, Visit visit) {
     for (int i = 0; solver.softbodies && i < solver.softbodies->size(); ++i)
@@ -20,28 +20,6 @@ void SoftSolver::clear_forces() {
     each_shape(*this, [](SoftShape *shape) {
         each_node(shape, [](btSoftBody::Node *node) { (node->*kNodeForce).setZero(); });
     });
-}
-
-static void fall_asleep(SoftShape *shape) {
-    shape->setActivationState(ISLAND_SLEEPING);
-    each_node(shape, [](btSoftBody::Node *node) {
-        node->m_v.setZero();
-        (node->*kNodeForce).setZero();
-    });
-}
-
-// Its slow moments add up.
-static void update_sleep(SoftShape *shape, float dt) {
-    int state = shape->getActivationState();
-    if (state == ISLAND_SLEEPING || state == DISABLE_DEACTIVATION) return;
-    // What lies on it, or hangs from it, would sink if it slept.
-    if (std::exchange(shape->is_loaded, false) || SoftBodyIsTied(*shape->softbody)) return shape->activate();
-    float speed = VecMagnitude(*SoftBodyGetVelocity(shape->softbody, -1));
-    if (speed && speed < shape->m_sleepingThreshold)
-        shape->setDeactivationTime(shape->getDeactivationTime() + dt);
-    if (gDisableDeactivation || !gDeactivationTime) return;
-    bool is_over = state == ACTIVE_TAG && shape->getDeactivationTime() > gDeactivationTime;
-    if (is_over || state == WANTS_DEACTIVATION) fall_asleep(shape);
 }
 
 // Pressure is shared out over the volume, of which a flat body has none.
@@ -70,7 +48,7 @@ static void hold_lost_nodes(SoftShape *shape) {
 
 void SoftSolver::predictMotion(btScalar dt) {
     each_shape(*this, [&](SoftShape *shape) {
-        update_sleep(shape, dt);
+        sleep_update_soft(shape, dt);
         shape->m_sst.sdt = dt; // also those at rest meet others
         shape->m_sst.isdt = 1 / dt;
         if (!shape->isActive()) return;
@@ -107,20 +85,12 @@ void SoftSolver::updateSoftBodies() {
     });
 }
 
-static bool is_moving(const btRigidBody &body) {
-    return !body.getLinearVelocity().isZero() || !body.getAngularVelocity().isZero();
-}
-
 void SoftSolver::processCollision(btSoftBody *softbody, const btCollisionObjectWrapper *other) {
     int contacts = softbody->m_rcontacts.size(), joints = softbody->m_joints.size();
     softbody->defaultCollisionHandler(other);
     if (softbody->m_rcontacts.size() == contacts && softbody->m_joints.size() == joints) return;
-    const btRigidBody *body = btRigidBody::upcast(other->getCollisionObject());
-    bool is_free = body && !body->isStaticOrKinematicObject();
-    if (is_free) static_cast<SoftShape *>(softbody)->is_loaded = true;
-    if (softbody->isActive()) return;
-    if (body && body->isActive() && (is_free || is_moving(*body))) return softbody->activate();
-    softbody->m_rcontacts.resizeNoInitialize(contacts); // it rests on what it knows
+    if (!sleep_meet_soft(static_cast<SoftShape *>(softbody), *other->getCollisionObject()))
+        softbody->m_rcontacts.resizeNoInitialize(contacts); // it rests on what it knows
 }
 
 // A node in the plane of a face that it meets: Bullet finds no way out, or one that leads to the next face.

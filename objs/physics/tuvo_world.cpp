@@ -7,7 +7,6 @@
 #include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_collider.h"
 #include "objs/physics/tuvo_rigidconstraint.h"
-#include "objs/physics/tuvo_softshape.h"
 #include "objs/physics/tuvo_worldray.h"
 #include "objs/physics/tuvo_worldsettings.h"
 
@@ -47,13 +46,14 @@ static void release(void *record) {
     delete world;
 }
 
+// Who sleeps may join the next World, and sleeps on.
 static void empty(World *world) {
     DynamicsWorld &dynamics = world->bullet->dynamics;
     const btCollisionObjectArray &objects = dynamics.getCollisionObjectArray();
     while (dynamics.getNumConstraints()) {
         auto *constraint = static_cast<RigidConstraint *>(dynamics.getConstraint(0)->getUserConstraintPtr());
-        constraint->is_in_world = false;
-        world_lift_constraint(constraint);
+        constraint->is_in_world = constraint->is_simulated = false;
+        dynamics.removeConstraint(constraint->constraint);
     }
     while (objects.size()) {
         WorldRemovePhysicObject(world,
@@ -108,15 +108,11 @@ bool WorldRemovePhysicObject(World *world, PhysicObject *physicobject) {
     if (!WorldHasPhysicObject(physicobject)) return true;
     PhysicObjectTell(physicobject, PhysicNews::kLeaving);
     DynamicsWorld &dynamics = world->bullet->dynamics;
-    SoftShapesWake(physicobject->collision_object);
+    sleep_disturb_soft(physicobject->collision_object);
     dynamics.forget(physicobject->collision_object);
     dynamics.removeCollisionObject(physicobject->collision_object);
     world->bullet->dispatcher.parted.erase(physicobject->collision_object);
     return true;
-}
-
-static void tell_sleepers(PhysicObject *physicobject) {
-    physicobject->changed_in = app_world->bullet->dynamics.meetings.pass;
 }
 
 WorldAbsence::WorldAbsence(PhysicObject *absent)
@@ -127,22 +123,20 @@ WorldAbsence::WorldAbsence(PhysicObject *absent)
 WorldAbsence::~WorldAbsence() {
     if (!physicobject) return;
     WorldAddPhysicObject(app_world, physicobject);
-    tell_sleepers(physicobject);
+    sleep_note_return(physicobject);
 }
 
 void WorldNoteChange(PhysicObject *physicobject, bool keeps_contacts) {
     if (!app_world || !WorldHasPhysicObject(physicobject)) return;
     DynamicsWorld &dynamics = app_world->bullet->dynamics;
     btCollisionObject *object = physicobject->collision_object;
-    SoftShapesWake(object);
     if (!keeps_contacts) {
         object->getBroadphaseHandle()->m_collisionFilterGroup = broad_mask(*physicobject);
         object->getBroadphaseHandle()->m_collisionFilterMask = broad_filter(*physicobject);
         dynamics.refreshBroadphaseProxy(object);
     }
     dynamics.updateSingleAabb(object);
-    object->activate();
-    tell_sleepers(physicobject);
+    sleep_note_change(physicobject);
 }
 
 static bool is_made_of(const PhysicObject &physicobject, const PhysicMaterial *physicmaterial) {
@@ -207,8 +201,9 @@ void world_place_constraint(RigidConstraint *constraint) {
 }
 
 void world_lift_constraint(RigidConstraint *constraint) {
-    if (std::exchange(constraint->is_simulated, false))
-        app_world->bullet->dynamics.removeConstraint(constraint->constraint);
+    if (!std::exchange(constraint->is_simulated, false)) return;
+    app_world->bullet->dynamics.removeConstraint(constraint->constraint);
+    sleep_note_tie(*constraint);
 }
 
 bool WorldAddRigidConstraint(World *, RigidConstraint *constraint) {
@@ -221,7 +216,6 @@ bool WorldAddRigidConstraint(World *, RigidConstraint *constraint) {
 bool WorldRemoveRigidConstraint(World *, RigidConstraint *constraint) {
     if (!constraint || !constraint->constraint) return false;
     constraint->is_in_world = false;
-    if (constraint->is_simulated) RigidConstraintWake(constraint);
     world_lift_constraint(constraint);
     return true;
 }
@@ -245,7 +239,7 @@ static void make_steps(World *world, float time) {
     int most = world->sub_steps ? world->sub_steps : INT_MAX;
     DynamicsWorld &dynamics = world->bullet->dynamics;
     dynamics.update = {time, dynamics.get_delay(), world_watch(), 0, world->sub_steps != 0};
-    dynamics.wake_parted();
+    world->bullet->dispatcher.wake_parted();
     dynamics.way_time.now += time;
     dynamics.stepSimulation(time, most, step);
     dynamics.way_time.before += time;

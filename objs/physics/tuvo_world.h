@@ -57,7 +57,7 @@ bool WorldAddRigidConstraint(World *world, RigidConstraint *constraint); // fals
 bool WorldRemoveRigidConstraint(World *world, RigidConstraint *constraint);
 bool WorldHasPhysicObject(const PhysicObject *physicobject);
 // Bullet takes a constraint in once it and both its bodies are in the World. It lets go of one that stays in
-// the World, while a body of its is out. Also after a change of what lets the bodies collide.
+// the World, while a body of its is out, and then both wake. Also after a change of what lets them collide.
 void world_place_constraint(RigidConstraint *constraint);
 void world_lift_constraint(RigidConstraint *constraint);
 
@@ -72,9 +72,8 @@ struct WorldAbsence {
     PhysicObject *physicobject; // null when it wasn't in
 };
 
-// A body in the World has changed: its place, its shape, its layers, its mass, its surface. It wakes, and so
-// does whoever sleeps and touched it until now, or touches it in the next step. Its contacts end, unless it
-// only stands a little elsewhere.
+// A body in the World has changed: its place, its shape, its layers, its mass, its surface. Its contacts end,
+// unless it only stands a little elsewhere. Who wakes then stands in tuvo_sleep.h.
 void WorldNoteChange(PhysicObject *physicobject, bool keeps_contacts = false);
 // Before it changes or goes: the distances to its surface that soft bodies remember. Of meshes see
 // tuvo_softmesh.h.

@@ -36,11 +36,6 @@ static WorldContact *note(WorldMeetings *meetings, EventType event, PhysicObject
 
 static WorldMeetings *current; // of the pass under way
 
-// For Bullet what never moves is always awake.
-static bool rests(const btCollisionObject &object) {
-    return !object.isActive() || object.isStaticOrKinematicObject();
-}
-
 // Bullet calls back for rigid shapes only. What a soft body touches is known by the distance to its surface,
 // not by its part.
 static void note_soft_contacts(const btSoftBody &soft, int first, PhysicObject *a, PhysicObject *b) {
@@ -70,15 +65,7 @@ static bool hears_strikes(const PhysicObject &physicobject) {
            PhysicObjectIsStatic(&physicobject);
 }
 
-void world_touch(btBroadphasePair *pair, btCollisionDispatcher *dispatcher, const btDispatcherInfo &info) {
-    const auto *object = static_cast<const btCollisionObject *>(pair->m_pProxy0->m_clientObject);
-    int state = object->getActivationState();
-    object->forceActivationState(ACTIVE_TAG); // Bullet only looks at what is awake
-    btCollisionDispatcher::defaultNearCallback(*pair, *dispatcher, info);
-    object->forceActivationState(state);
-}
-
-static bool touch_now(const btBroadphasePair &pair) {
+bool world_touches(const btBroadphasePair &pair) {
     btManifoldArray manifolds;
     if (pair.m_algorithm) pair.m_algorithm->getAllContactManifolds(manifolds);
     for (int i = 0; i < manifolds.size(); ++i) {
@@ -116,42 +103,16 @@ static bool ease_contacts(const btBroadphasePair &pair, const PhysicObject &a, c
 
 static void note_strike(const btBroadphasePair &pair, PhysicObject *a, PhysicObject *b) {
     bool a_hears = hears_strikes(*a), b_hears = hears_strikes(*b);
-    if (current->is_telling || (!a_hears && !b_hears) || !touch_now(pair)) return;
+    if (current->is_telling || (!a_hears && !b_hears) || !world_touches(pair)) return;
     WorldMeeting meeting = {{}, {a_hears, b_hears}, true, {}};
     meeting.contact.physicobject0 = a;
     meeting.contact.physicobject1 = b;
     current->noted.push_back(meeting);
 }
 
-static bool has_changed(const PhysicObject &physicobject) { return physicobject.changed_in == current->pass; }
-
-// What moves wakes whom it touches by itself. Who has gone along with what stands still sleeps on.
-static bool wakes(const PhysicObject &changed, const PhysicObject &other) {
-    return has_changed(changed) && !has_changed(other) &&
-           changed.collision_object->isStaticOrKinematicObject();
-}
-
-// False when they rest as they did.
-static bool look_for_contacts(btBroadphasePair *pair, btCollisionDispatcher *dispatcher,
-                              const btDispatcherInfo &info, bool is_due) {
-    const auto *object0 = static_cast<const btCollisionObject *>(pair->m_pProxy0->m_clientObject);
-    const auto *object1 = static_cast<const btCollisionObject *>(pair->m_pProxy1->m_clientObject);
-    if (!rests(*object0) || !rests(*object1)) {
-        btCollisionDispatcher::defaultNearCallback(*pair, *dispatcher, info);
-    } else if (is_due || current->with_sleepers) {
-        world_touch(pair, dispatcher, info);
-    } else if (btSoftBody::upcast(object0) || btSoftBody::upcast(object1)) {
-        btCollisionDispatcher::defaultNearCallback(*pair, *dispatcher, info);
-    } else {
-        return false;
-    }
-    return true;
-}
-
 static void meet(btBroadphasePair &pair, btCollisionDispatcher &dispatcher, const btDispatcherInfo &info) {
-    const auto *object0 = static_cast<const btCollisionObject *>(pair.m_pProxy0->m_clientObject);
-    const auto *object1 = static_cast<const btCollisionObject *>(pair.m_pProxy1->m_clientObject);
-    PhysicObject *a = get_physicobject(object0), *b = get_physicobject(object1);
+    PhysicObject *a = get_physicobject(static_cast<btCollisionObject *>(pair.m_pProxy0->m_clientObject));
+    PhysicObject *b = get_physicobject(static_cast<btCollisionObject *>(pair.m_pProxy1->m_clientObject));
     if (!PhysicLayersMeet(a->collisionlayer_mask, a->collisionlayer_filter, b->collisionlayer_mask,
                           b->collisionlayer_filter))
         return;
@@ -159,17 +120,8 @@ static void meet(btBroadphasePair &pair, btCollisionDispatcher &dispatcher, cons
     note(current, kOnOverlap, a, b);
     const btSoftBody *soft = a->bullet_softbody ? a->bullet_softbody : b->bullet_softbody;
     int known = soft ? soft->m_rcontacts.size() : 0;
-    bool has_news = wakes(*a, *b) || wakes(*b, *a), touched = has_news && touch_now(pair);
-    // What comes to lie there asleep has to know on what.
-    if (look_for_contacts(&pair, &dispatcher, info, has_changed(*a) || has_changed(*b))) {
-        bool may_strike = has_news || !rests(*object0) || !rests(*object1);
-        if (!ease_contacts(pair, *a, *b) && may_strike) note_strike(pair, a, b);
-    }
-    // What stands still wakes nobody by itself.
-    if (has_news && (touched || touch_now(pair) || (soft && soft->m_rcontacts.size() > known))) {
-        object0->activate();
-        object1->activate();
-    }
+    bool has_looked = sleep_meet(&pair, *a, *b, &dispatcher, info);
+    if (has_looked && !ease_contacts(pair, *a, *b) && sleep_has_news(*a, *b)) note_strike(pair, a, b);
     if (soft) note_soft_contacts(*soft, known, a, b);
     if (WorldContact *contact = note(current, kOnCollide, a, b)) {
         contact->distance =

@@ -33,8 +33,7 @@ struct WorldMeetings {
 
 void WorldListen(btCollisionDispatcher *dispatcher, WorldMeetings *meetings);
 void WorldTellMeetings(WorldMeetings *meetings);
-// Looks for the contacts of two that may both sleep.
-void world_touch(btBroadphasePair *pair, btCollisionDispatcher *dispatcher, const btDispatcherInfo &info);
+bool world_touches(const btBroadphasePair &pair); // of rigid bodies
 
 // Of a PhysicObject's touching points, the latest pair's first. -1 while physics is off.
 int32_t PhysicObjectGetContactCount(const PhysicObject *physicobject);

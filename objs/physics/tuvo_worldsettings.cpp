@@ -61,7 +61,7 @@ void WorldSetGravity(World *world, vec3 gravity) {
     btAlignedObjectArray<btRigidBody *> &bodies = dynamics.getNonStaticRigidBodies();
     for (int i = 0; i < bodies.size(); ++i) {
         if (bodies[i]->getFlags() & BT_DISABLE_WORLD_GRAVITY) continue;
-        if (bodies[i]->getGravity() != BulletVector(gravity)) bodies[i]->activate();
+        if (bodies[i]->getGravity() != BulletVector(gravity)) sleep_disturb(bodies[i]);
         bodies[i]->setGravity(BulletVector(gravity));
     }
 }
