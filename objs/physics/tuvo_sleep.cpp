@@ -111,10 +111,14 @@ static int count_soft_contacts(const PhysicObject &a, const PhysicObject &b) {
 
 bool sleep_meet(btBroadphasePair *pair, const PhysicObject &a, const PhysicObject &b,
                 btCollisionDispatcher *dispatcher, const btDispatcherInfo &info) {
+    bool rest = rests(a) && rests(b), is_due = has_changed(a) || has_changed(b);
+    if (!rest && !is_due) { // as most are: Bullet wakes whom it has to
+        btCollisionDispatcher::defaultNearCallback(*pair, *dispatcher, info);
+        return true;
+    }
     bool is_news = has_come(a, b) || has_come(b, a), touched = is_news && world_touches(*pair);
-    bool rest = rests(a) && rests(b);
     int known = count_soft_contacts(a, b);
-    if (rest && (has_changed(a) || has_changed(b) || app_world->bullet->dynamics.meetings.with_sleepers)) {
+    if (rest && (is_due || app_world->bullet->dynamics.meetings.with_sleepers)) {
         sleep_look(pair, dispatcher, info); // what comes to lie there asleep has to know on what
     } else if (!rest || a.bullet_softbody || b.bullet_softbody) {
         btCollisionDispatcher::defaultNearCallback(*pair, *dispatcher, info);

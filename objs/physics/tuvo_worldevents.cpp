@@ -103,7 +103,8 @@ static bool ease_contacts(const btBroadphasePair &pair, const PhysicObject &a, c
 
 static void note_strike(const btBroadphasePair &pair, PhysicObject *a, PhysicObject *b) {
     bool a_hears = hears_strikes(*a), b_hears = hears_strikes(*b);
-    if (current->is_telling || (!a_hears && !b_hears) || !world_touches(pair)) return;
+    if (current->is_telling || (!a_hears && !b_hears)) return;
+    if (!sleep_has_news(*a, *b) || !world_touches(pair)) return;
     WorldMeeting meeting = {{}, {a_hears, b_hears}, true, {}};
     meeting.contact.physicobject0 = a;
     meeting.contact.physicobject1 = b;
@@ -120,8 +121,7 @@ static void meet(btBroadphasePair &pair, btCollisionDispatcher &dispatcher, cons
     note(current, kOnOverlap, a, b);
     const btSoftBody *soft = a->bullet_softbody ? a->bullet_softbody : b->bullet_softbody;
     int known = soft ? soft->m_rcontacts.size() : 0;
-    bool has_looked = sleep_meet(&pair, *a, *b, &dispatcher, info);
-    if (has_looked && !ease_contacts(pair, *a, *b) && sleep_has_news(*a, *b)) note_strike(pair, a, b);
+    if (sleep_meet(&pair, *a, *b, &dispatcher, info) && !ease_contacts(pair, *a, *b)) note_strike(pair, a, b);
     if (soft) note_soft_contacts(*soft, known, a, b);
     if (WorldContact *contact = note(current, kOnCollide, a, b)) {
         contact->distance =
