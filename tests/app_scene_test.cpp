@@ -2,6 +2,7 @@
 #include "objs/app/tuvo_scenelist.h"
 #include "objs/base/tuvo_log.h"
 #include "objs/lib/tuvo_lib.h"
+#include "objs/object/tuvo_presence.h"
 #include "objs/physics/tuvo_physicobject.h"
 #include "objs/physics/tuvo_world.h"
 #include "objs/sound/tuvo_soundsource.h"
@@ -265,6 +266,20 @@ TEST_F(AppSceneTest, AdditiveContentJoinsItsTargetAndNothingElse) {
     EXPECT_EQ(list(), "ac");
     EXPECT_EQ(entry("part")->object, nullptr);
     EXPECT_TRUE(AppLoadScene("part", false));
+}
+
+// What it has made by then stays, and isn't waited for.
+TEST_F(AppSceneTest, AScriptCallsOffWhatIsBeingAdded) {
+    write("part@17.scn",
+          "scn=Scene.New('part') scn:AddEmpty('x') App:ClearLoadAsync(1953718574) scn:AddEmpty('y')");
+    LibClose();
+    LibOpen(".", 0);
+    AppLoadScene("a", false);
+    Scene *a = AppGetScene("a");
+    AppLoadSceneAdditive("part", a, true);
+    frames(3);
+    ASSERT_EQ(a->objects.count, 2u);
+    for (const Object *object : a->objects) EXPECT_EQ(ObjectGetPresence(*object), Presence::kThere);
 }
 
 // The second room of a corridor is the first one's scene once more.

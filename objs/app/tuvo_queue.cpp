@@ -194,10 +194,8 @@ static Progress unload(const AppRequest &request) {
     return scene && scene == asset->object ? Progress::kGoesOn : Progress::kDone;
 }
 
-static void finish(AppRequest &request) {
-    if (request.unload) return;
-    SceneWelcome(&request.build);
-    if (request.is_additive) return;
+static void finish(const AppRequest &request) {
+    if (request.unload || request.is_additive) return;
     if (Asset *asset = request.asset) {
         lib_tell_unmade(*asset, "The App"); // for which somebody may wait for ever
         if (!asset->object) asset->vain_stamp = request.file_stamp;
@@ -217,7 +215,9 @@ static void work_on(AppRequest *request) {
         ListMove(&app->queue, request, app->queue.count - 1);
         break;
     case Progress::kDone:
-        if (take_out(request)) finish(*request);
+        bool is_wanted = take_out(request);
+        SceneWelcome(&request->build); // also when its own text has called it off
+        if (is_wanted) finish(*request);
         break;
     }
 }
