@@ -60,9 +60,8 @@ struct ChannelActuator {
 // where it is now, in either direction. Its actuators run once the time has left them behind.
 struct PlayedSpan {
     float from, to;
-    bool has_ended =
-        false; // in between, and begun anew: it goes from there to the end, and on from the start
-    float start = 0, end = 0;
+    bool has_ended = false;   // in between, and begun anew:
+    float start = 0, end = 0; // it went on to the end, and then from the start
 };
 
 struct Channel : Named {
