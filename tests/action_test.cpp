@@ -267,20 +267,23 @@ TEST_F(AnimationTest, WeightedUpdatesRunActuatorsOfWhatWasPlayed) {
     listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
     std::string fires;
     codes["Actuator"] = [&] { fires += std::to_string(app_event.actuator_index); };
-    const std::pair<PlayedSpan, const char *> cases[] = {
-        {{0, 1}, ""}, // which it has yet to leave behind
-        {{1, 2}, "0"},
-        {{2, 2}, ""},
-        {{0, 9}, "01"},
-        {{3.5f, 2}, "1"}, // backwards
-        {{2, 0}, "0"},
-        {{2, 0.5f, true, 0, 3}, "1"},
-        {{0.5f, 0.5f, true, 0, 3}, "01"},
-        {{2, 1.5f, true, 0, 3}, "10"},
+    const std::pair<Played, const char *> cases[] = {
+        {{{0, 0}, {0, 1}}, "0"},
+        {{{0, 1}, {0, 2}}, ""},
+        {{{0, 1}, {0, 1}}, ""}, // it stands still
+        {{{0, 1}, {0, 2}, true}, "0"},
+        {{{0, 0}, {0, 9}}, "01"},
+        {{{0, 9}, {0, 1}}, "10"}, // backwards
+        {{{0, 1}, {0, 0}}, ""},
+        {{{0, 2}, {1, 0.5}, false, 0, 3}, "1"},
+        {{{0, 0.5}, {1, 0.5}, false, 0, 3}, "01"},
+        {{{0, 2}, {1, 1.5}, false, 0, 3}, "10"},
+        {{{0, 0.5}, {9, 2}, false, 0, 3}, "10"}, // a long frame
+        {{{1, 0.5}, {0, 2}, false, 0, 3}, "1"},
     };
     for (const auto &[played, expected] : cases) {
-        ActionUpdateC(global<Action>("act"), played.to, &played, kMix, 1, nullptr);
-        EXPECT_EQ(std::exchange(fires, ""), expected) << played.from << ' ' << played.to;
+        ActionUpdateC(global<Action>("act"), 0, &played, kMix, 1, nullptr);
+        EXPECT_EQ(std::exchange(fires, ""), expected) << played.before.time << ' ' << played.now.time;
     }
 }
 

@@ -30,7 +30,8 @@ TEST_F(AnimationTest, AChannelHasAClockOfItsOwn) {
 
 TEST_F(AnimationTest, AChannelBeginsAnewWhenTheClockIsPutBack) {
     play({1000});
-    run("cha=channel(action(box),'this.location.x',0,0,10,10)");
+    run("cha=channel(action(box),'this.location.x',0,0,10,10) cha:AddActuator(1,true,false)");
+    listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
     const double &time = global<Channel>("cha")->drive->playback_time;
     play({1002, 998, 1003});
     EXPECT_EQ(time, 3) << "not when a tool looks at what was before";
@@ -40,8 +41,10 @@ TEST_F(AnimationTest, AChannelBeginsAnewWhenTheClockIsPutBack) {
     app_run.stats.delta_time = 5;
     play({1003});
     EXPECT_EQ(time, 3) << "nor when time runs backwards for a while";
+    EXPECT_EQ(take_heard(), "Actuator ");
     play({1, 3});
     EXPECT_EQ(time, 2);
+    EXPECT_EQ(take_heard(), "Actuator ");
 }
 
 // Whatever the frames' times are.

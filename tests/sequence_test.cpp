@@ -235,6 +235,12 @@ TEST_F(SequenceTest, RunsActuatorsBetweenTwoFrames) {
         {"g=group('activity') g.extrapolation=2 play(0,1)", "0 1 230 1 230 "},
         {"g=group('activity') play(0,3)", "0 1 230 1 230 "},
         {"g=group('activity') play(0,1)", "0 1 23   "},
+        {"g=group('activity') play(0,0.9)", "0 1    "},              // cut off
+        {"g=group('activity') play(0,1) play(2,3)", "0 1 230 1 0 "}, // it goes on between them
+        {"g=group('activity') g.extrapolation=3 play(0,0.5) play(0.5,1)", "0 10 1 01 0 "},
+        {"inner=sequence(box,'inner@80') g=group('activity',0,inner) play(0,1) s=group('subsequence') "
+         "s.data.subsequence.object=5 for i=0,1 do strip(s,i,i+1).data.subsequence.sequence=80 end",
+         "0 1 230 1 23 "},
     };
     run("function play(from,to) g.data.activity.object=5 local a=strip(g,from,to).data.activity "
         "a.action,a.end_time,a.actuators=70,1,true end");
@@ -248,6 +254,36 @@ TEST_F(SequenceTest, RunsActuatorsBetweenTwoFrames) {
         }
         EXPECT_EQ(std::exchange(fires, ""), expected) << set_up;
     }
+}
+
+// At which the film waits for the player, while a script keeps it in step with a song, and when a game puts
+// its clock back for a new round.
+TEST_F(SequenceTest, RunsAnActuatorOnceEachTime) {
+    run("act=action(box,'walk@70') cha=channel(act,'this.location.x',0,0,1,1) cha:AddActuator(1,true,false) "
+        "act:Stop() g=group('activity') g.data.activity.object=5 a=strip(g,0,1).data.activity strip(g,1,2) "
+        "a.action,a.end_time,a.actuators=70,1,true");
+    listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
+    codes["Actuator"] = [&] { run("hit('!') sqe:Pause()"); };
+    start();
+    EXPECT_EQ(hits({0.5f, 1.5f}), " ! ");
+    run("sqe:Play()");
+    EXPECT_EQ(hits({1.6f, 1.7f}), "  ");
+    codes["Actuator"] = [&] { run("hit('!')"); };
+    run("sqe:Stop()");
+    start();
+    std::string heard;
+    for (float time : {0.4f, 0.8f, 1.2f}) {
+        SequenceSeek(global<Sequence>("sqe"), time);
+        heard += hits({time});
+    }
+    EXPECT_EQ(heard, " !  ");
+    run("sqe:Stop()");
+    SequenceUpdateAt(global<Sequence>("sqe"), 2); // another film shows it
+    EXPECT_EQ(run("result=take()"), "!");
+    start();
+    EXPECT_EQ(hits({0.4f, 1.1f}), " ! ");
+    app_run.state = kPlay;
+    EXPECT_EQ(hits({-9.9f, -9, -8.5f}), "  ! ");
 }
 
 // What belongs to an object has the last word, also when the scene's film came later.
@@ -388,8 +424,10 @@ TEST_F(SequenceTest, PlaysOtherSequences) {
     EXPECT_EQ(run("result=g.playback_time..' '..t:GetSequence().name"), "5.5 inner");
     run("sqe:Seek(0)");
     EXPECT_EQ(hits({12.7f, 13.6f}), " a ") << "anew";
-    run("inner.speed=1 inner:Play() inner:Seek(6) sqe:Stop()");
-    EXPECT_EQ(hits({14}), " ") << "it plays by itself";
+    run("inner.speed=1 inner:Play() inner:Seek(6)");
+    EXPECT_EQ(hits({13.8f}), "a ") << "it plays by itself";
+    run("sqe:Stop()");
+    EXPECT_EQ(hits({14}), " ");
 }
 
 TEST_F(SequenceTest, ASequenceThatPlaysItselfEnds) {
@@ -399,6 +437,8 @@ TEST_F(SequenceTest, ASequenceThatPlaysItselfEnds) {
     EXPECT_EQ(hits({2, 3}), "a  ");
     run("t.start_time=1"); // then each plays it a second earlier
     hits({4});
+    run("t.start_time=0 t.data.group.extrapolation=2");
+    hits({30});
 }
 
 TEST_F(SequenceTest, TypesTexts) {

@@ -72,7 +72,7 @@ enum BlendMode : int32_t { kMix, kOverwrite };
 // The values at a time, with a weight: what is driven goes from where it is towards them, so that several
 // calls make layers. Actuators run for what was played, unless that is null. For the time of the call the
 // armature stands for the action's own.
-void ActionUpdateC(Action *action, float time, const PlayedSpan *played, BlendMode mode, float weight,
+void ActionUpdateC(Action *action, double time, const Played *played, BlendMode mode, float weight,
                    const Armature *armature);
 
 void ActionWriteLua(const Action *action, LuaText *text); // for the variable "act"

@@ -170,7 +170,7 @@ static void set_state(ActionController *aco, size_t index, ActionClip *clip, Tra
     }
     active->change = change;
     active->blend_time = 0;
-    active->playback_time = active->shown = offset;
+    active->playback_time = active->shown = active->start = offset;
     active->transition_duration = duration;
     active->transition = transition;
     RefOf<ActionController> self = RefSelf(aco);
@@ -271,9 +271,9 @@ static bool may_leave(const ActionController &aco, const ActiveClip &active, con
     }
     float length = get_length(action);
     if (transition.flags & kTransitionImmediate || !(length > 0)) return true;
-    float cycles = active.playback_time / length;
+    double cycles = active.playback_time / length;
     if (transition.duration == 0 && cycles != 0) return true;
-    float position = (cycles - std::trunc(cycles)) * length;
+    double position = (cycles - std::trunc(cycles)) * length;
     return transition.duration >= length - length * transition.threshold - position;
 }
 
@@ -335,7 +335,9 @@ struct ClipPlay {
     const ControllerPass &pass;
     ActionClip *clip;
     const Armature *armature;
-    float time_before, time, weight;
+    double time_before, time;
+    float weight;
+    bool begins = false;
 };
 
 static Action *find_action(const ClipPlay &play, const Motion &motion) {
@@ -343,7 +345,7 @@ static Action *find_action(const ClipPlay &play, const Motion &motion) {
 }
 
 // False when the update ends here.
-static bool play_action(const ClipPlay &play, Action *action, float time, const PlayedSpan &played,
+static bool play_action(const ClipPlay &play, Action *action, double time, const Played &played,
                         float weight) {
     ActionUpdateC(action, time, play.clip->flags & kClipActuators ? &played : nullptr, kMix,
                   play.weight * weight * play.clip->actionlayer->weight, play.armature);
@@ -353,8 +355,8 @@ static bool play_action(const ClipPlay &play, Action *action, float time, const 
 static void fail(ActionClip *clip) { clip->flags |= kClipFailed; }
 
 static bool play_at_speed(const ClipPlay &play, Action *action, float speed, float weight) {
-    float time = play.time * speed;
-    return play_action(play, action, time, {play.time_before * speed, time}, weight);
+    double time = play.time * speed;
+    return play_action(play, action, time, {{0, play.time_before * speed}, {0, time}, play.begins}, weight);
 }
 
 static void evaluate_single(const ClipPlay &play) {
@@ -366,13 +368,10 @@ static void evaluate_single(const ClipPlay &play) {
 }
 
 // A pose has no length, and goes on.
-static float wrap(float time, float period) { return period > 0 ? std::fmod(time, period) : time; }
-
-static PlayedSpan get_played(const ClipPlay &play, float period) {
-    float from = std::min(play.time_before, play.time), to = std::max(play.time_before, play.time);
-    PlayedSpan played = {wrap(from, period), wrap(to, period), false, 0, period};
-    played.has_ended = period > 0 && (to - from >= period || played.to < played.from);
-    return played;
+static Round get_round(double time, double period) {
+    if (!(period > 0)) return {0, time};
+    double rest = std::fmod(time, period);
+    return {std::max(std::round((time - rest) / period), 0.0), rest};
 }
 
 // A motion's speed changes the period after which it begins again, not the rate at which it plays.
@@ -383,7 +382,8 @@ static void play_motions(const ClipPlay &play) {
         Action *action = find_action(play, motion);
         if (!action) return fail(play.clip);
         float period = std::fabs(get_length(action) * motion.speed);
-        if (!play_action(play, action, wrap(play.time, period), get_played(play, period), motion.weight))
+        Round before = get_round(play.time_before, period), now = get_round(play.time, period);
+        if (!play_action(play, action, now.time, {before, now, play.begins, 0, period}, motion.weight))
             return;
     }
 }
@@ -455,8 +455,11 @@ static void update_layer(const ControllerPass &pass, size_t index, float elapsed
     if (shown.blend < 1 && shown.previous)
         evaluate({pass, shown.previous, layer->armature, shown.previous_shown, shown.previous_time,
                   1 - shown.blend});
+    // It begins when it leaves its start: a blend may not know before that what it plays.
+    bool begins = shown.shown == shown.start && shown.playback_time != shown.start;
     if (shown.blend != 0 && shown.actionclip && pass.goes_on())
-        evaluate({pass, shown.actionclip, layer->armature, shown.shown, shown.playback_time, shown.blend});
+        evaluate(
+            {pass, shown.actionclip, layer->armature, shown.shown, shown.playback_time, shown.blend, begins});
 }
 
 void ActionControllerUpdate(ActionController *aco, bool force) {

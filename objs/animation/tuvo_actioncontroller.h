@@ -13,17 +13,18 @@ enum ActionControllerFlag : int32_t { kControllerEnabled = 1, kControllerTermina
 // The state of one layer. Without a clip the next update enters the layer's first.
 struct ActiveClip {
     RefOf<ActionClip> previous; // that is faded out
-    float previous_time = 0;
+    double previous_time = 0;
     RefOf<ActionClip> actionclip;
-    float playback_time = 0;
+    double playback_time = 0;
     RefOf<Transition> transition; // that led here; null for a state that was forced
     float transition_duration = 0;
-    RefOf<ActionClip> transition_source; // the way back there is tested first
-    float blend = 0;                     // weight of the clip against the previous one
-    float blend_time = 0;                // since the change
-    uint32_t change = 0;                 // number of the latest
-    bool is_leaving = false;             // while the clip hears of it
-    float shown = 0, previous_shown = 0; // the two times at which they were shown last
+    RefOf<ActionClip> transition_source;  // the way back there is tested first
+    float blend = 0;                      // weight of the clip against the previous one
+    float blend_time = 0;                 // since the change
+    uint32_t change = 0;                  // number of the latest
+    bool is_leaving = false;              // while the clip hears of it
+    double shown = 0, previous_shown = 0; // the two times at which they were shown last
+    double start = 0;                     // where the clip began
 };
 
 struct ActionController : Named {

@@ -196,7 +196,7 @@ static Transform *get_transform(const ChannelDrive &drive) {
                                      : &static_cast<Bone *>(owner)->transform;
 }
 
-void ActionUpdateC(Action *action, float time, const PlayedSpan *played, BlendMode mode, float weight,
+void ActionUpdateC(Action *action, double time, const Played *played, BlendMode mode, float weight,
                    const Armature *armature) {
     ProfilerZone zone("ActionUpdateC");
     RefHold hold;

@@ -116,33 +116,41 @@ float ChannelGetDuration(Channel *channel) {
     return 1 / curve->speed * last;
 }
 
-// How often a time has left an actuator behind. A recursive one stands in every cycle of the curve.
-static double count_passings(Channel *channel, const ChannelActuator &actuator, float time) {
+// In how many places an actuator stands before a time, or up to it: it runs whenever that changes. A
+// recursive one stands in every cycle of the curve, of which none begins at the end of a round.
+static double count_places(Channel *channel, const ChannelActuator &actuator, double time, bool inclusive,
+                           double round_end = INFINITY) {
     const Curve *curve = ChannelGetCurve(channel);
     CycleMode mode = channel->drive->cycle_mode;
     bool repeats = mode == CycleMode::kLoop || mode == CycleMode::kMirror || mode == CycleMode::kExtrapolate;
-    double place = actuator.playback_time;
-    if (!(actuator.flags & kActuatorRecursive) || !repeats || curve->keyframes.empty()) return time > place;
+    double place = actuator.playback_time, period = 0;
+    auto count_from = [&](double first) {
+        if (!(period > 0)) return double(inclusive ? time >= first : time > first);
+        double cycles = (time - first) / period;
+        return std::max(0.0, inclusive ? std::floor(cycles) + 1 : std::ceil(cycles));
+    };
+    if (!(actuator.flags & kActuatorRecursive) || !repeats || curve->keyframes.empty())
+        return count_from(place);
     double speed = curve->speed != 0 ? curve->speed : 1, end = curve->keyframes.back().key.v.x / speed;
     double start = mode == CycleMode::kExtrapolate ? 0 : curve->keyframes.front().key.v.x / speed;
-    double period = mode == CycleMode::kMirror ? 2 * (end - start) : end - start;
-    if (!(period > 0)) return time > place;
-    auto count_from = [&](double first) { return std::max(0.0, std::ceil((time - first) / period)); };
+    if (time == round_end && place == start) inclusive = false;
+    period = mode == CycleMode::kMirror ? 2 * (end - start) : end - start;
     return count_from(place) + (mode == CycleMode::kMirror ? count_from(2 * end - place) : 0);
 }
 
 void ChannelSeek(Channel *channel, float time) {
     set_clock(channel->drive, time);
     for (ChannelActuator &actuator : channel->actuators)
-        actuator.passings = std::min(actuator.passings, count_passings(channel, actuator, time));
+        actuator.passings = std::min(actuator.passings, count_places(channel, actuator, time, false));
 }
 
 // Scripts that hear of it may change the actuators, or free the channel.
-template <class IsDue> static void run_actuators(Channel *channel, IsDue is_due) {
+template <class IsDue> static void run_actuators(Channel *channel, bool backwards, IsDue is_due) {
     if (channel->actuators.empty() || !HandlerCanDispatchEvent(channel->handler, kOnActuator)) return;
     ProfilerZone zone("ChannelEvaluateActuators");
     RefHold hold;
-    for (size_t i = 0; channel->drive && i < channel->actuators.size(); ++i) {
+    for (size_t passed = 0; channel->drive && passed < channel->actuators.size(); ++passed) {
+        size_t i = backwards ? channel->actuators.size() - 1 - passed : passed;
         ChannelActuator &actuator = channel->actuators[i];
         if (!(actuator.flags & kActuatorEnabled) || !is_due(actuator)) continue;
         EventRaise(channel->handler, kOnActuator, kThisChannel, [&] {
@@ -155,25 +163,31 @@ template <class IsDue> static void run_actuators(Channel *channel, IsDue is_due)
 
 // The channel's own clock runs them as soon as it reaches them, also those that it went past unheard.
 static void reach_actuators(Channel *channel) {
-    float time = std::nextafter(float(channel->drive->playback_time), INFINITY);
-    run_actuators(channel, [&](ChannelActuator &actuator) {
-        double passings = count_passings(channel, actuator, time);
+    float time = float(channel->drive->playback_time);
+    run_actuators(channel, false, [&](ChannelActuator &actuator) {
+        double passings = count_places(channel, actuator, time, true);
         double before = std::exchange(actuator.passings, passings);
         if (!(actuator.flags & kActuatorRecursive)) actuator.passings = std::max(passings, before);
         return passings > before;
     });
 }
 
-void ChannelEvaluateActuators(Channel *channel, const PlayedSpan &played) {
-    auto pass = [channel](float from, float to, bool ends) {
-        run_actuators(channel, [=](const ChannelActuator &actuator) {
-            return count_passings(channel, actuator, from) != count_passings(channel, actuator, to) ||
-                   (ends && actuator.playback_time == to);
+void ChannelEvaluateActuators(Channel *channel, const Played &played) {
+    const Round &before = played.before, &now = played.now;
+    bool ascends = played.end >= played.start, same = now.number == before.number;
+    bool forwards = same ? now.time >= before.time : (now.number > before.number) == ascends;
+    for (bool ended : {true, false}) { // first those of a round that has ended
+        run_actuators(channel, !forwards, [&](const ChannelActuator &actuator) {
+            double place = actuator.playback_time;
+            if ((forwards ? place > now.time : place < now.time) != ended) return false;
+            auto count = [&](double time, bool inclusive) {
+                return count_places(channel, actuator, time, inclusive, played.end);
+            };
+            double in_each = count(played.end, ascends) - count(played.start, !ascends);
+            double passed = count(now.time, forwards) - count(before.time, forwards != played.begins);
+            return passed + (now.number - before.number) * in_each != 0;
         });
-    };
-    if (!played.has_ended) return pass(played.from, played.to, false);
-    pass(played.from, played.end, true);
-    if (channel->drive) pass(played.start, played.to, false);
+    }
 }
 
 // Keeps the time between the first key and the last. False once the channel has arrived there.
@@ -185,17 +199,10 @@ static bool stand_by(ChannelDrive *drive, const Curve *curve, double time_before
     return drive->flags & kChannelContinuous || drive->playback_time != time_before;
 }
 
-// A game may put the App's clock back. What began later then begins anew rather than wait for that time.
-// Where time runs backwards instead, or a tool goes through it while the App stands, everything is found
-// where it was.
-static bool is_put_back(double seconds) {
-    return seconds < 0 && AppIsRunning() && app_run.stats.delta_time >= 0;
-}
-
 static void pass_time(ChannelDrive *drive, const Curve &curve, double seconds) {
     bool has_begun = drive->playback_time >= 0;
     drive->playback_time += curve.flags & kCurveReverse ? -seconds : seconds;
-    if (is_put_back(seconds) && has_begun && drive->playback_time < 0) drive->playback_time = 0;
+    if (AppWasPutBack(seconds) && has_begun && drive->playback_time < 0) ChannelSeek(drive->channel, 0);
 }
 
 bool ChannelUpdate(ChannelDrive *drive) {

@@ -56,13 +56,27 @@ struct ChannelActuator {
     double passings = 0; // that were told of by the channel's own clock
 };
 
-// What was played since the latest update of whoever plays an action by another clock than its own: up to
-// where it is now, in either direction. Its actuators run once the time has left them behind.
-struct PlayedSpan {
-    float from, to;
-    bool has_ended = false;   // in between, and begun anew:
-    float start = 0, end = 0; // it went on to the end, and then from the start
+// How far something has got that begins anew after its end.
+struct Round {
+    double number; // of those that have ended
+    double time;
 };
+
+// What was played since the latest update of whoever plays an action by another clock than its own. Actuators
+// run for which before < place <= now, or backwards now <= place < before. What begins has nothing before:
+// those that stand right there run, too.
+struct Played {
+    Round before, now;
+    bool begins = false;
+    double start = 0, end = 0; // of a round
+};
+
+// A game may put the App's clock back. What began later then begins anew rather than wait for that time.
+// Where time runs backwards instead, or a tool goes through it while the App stands, everything is found
+// where it was.
+inline bool AppWasPutBack(double passed) {
+    return passed < 0 && AppIsRunning() && app_run.stats.delta_time >= 0;
+}
 
 struct Channel : Named {
     Action *action = nullptr;
@@ -98,7 +112,7 @@ float ChannelGetDuration(Channel *channel);
 // Moves the clock on and takes the curve's value. Gives whether it has changed. Only what has a handler
 // raises events here, whose scripts may free the channel.
 bool ChannelUpdate(ChannelDrive *drive);
-void ChannelEvaluateActuators(Channel *channel, const PlayedSpan &played);
+void ChannelEvaluateActuators(Channel *channel, const Played &played); // by another clock
 void ChannelRaise(Channel *channel, int event);
 
 void ChannelAddActuator(Channel *channel, float time, bool enabled, bool recursive);

@@ -41,19 +41,16 @@ template <class Visit> static void each_group(Sequence *sequence, Visit visit) {
     }
 }
 
-template <class Visit> static void each_group_once(Sequence *sequence, Visit visit) {
-    if (std::exchange(sequence->is_visited, true)) return;
-    each_group(sequence, visit);
-    sequence->is_visited = false;
-}
-
-void SequenceLeap(Sequence *sequence, bool to_start) {
-    each_group_once(sequence, [to_start](StripGroup *group) { StripGroupLeap(group, to_start); });
+void SequenceLeap(Sequence *sequence, double time) {
+    float scaled = float(time * sequence->speed);
+    each_group(sequence, [=](StripGroup *group) { StripGroupLeap(group, scaled); });
 }
 
 void SequenceHush(Sequence *sequence) {
+    if (std::exchange(sequence->is_visited, true)) return;
     RefHold hold;
-    each_group_once(sequence, StripGroupHush);
+    each_group(sequence, StripGroupHush);
+    sequence->is_visited = false;
 }
 
 bool SequencePlay(Sequence *sequence) {
@@ -62,6 +59,7 @@ bool SequencePlay(Sequence *sequence) {
     ProfilerZone zone("SequencePlay");
     sequence->clock_time = app_run.stats.app_time;
     sequence->sync_time = kNoTime;
+    if (before == kStop) SequenceLeap(sequence, sequence->playback_time); // another may have shown it
     raise(sequence, before == kPause ? kOnResume : kOnPlay);
     return true;
 }
@@ -81,7 +79,7 @@ bool SequenceStop(Sequence *sequence) {
     RefHold hold;
     SequenceHush(sequence);
     sequence->playback_time = 0;
-    SequenceLeap(sequence, true);
+    SequenceLeap(sequence, 0);
     raise(sequence, kOnStop);
     return true;
 }
@@ -92,14 +90,16 @@ void SequenceSetState(Sequence *sequence, int state) {
     if (state == kPause) SequencePause(sequence);
 }
 
-// The next update runs at once, whatever the rate, and so do triggers at that time.
+// The next update runs at once, whatever the rate, and so do triggers at that time. A little ahead is no
+// leap: scripts keep a film in step with a song that way.
 void SequenceSeek(Sequence *sequence, float time) {
-    sequence->playback_time = time > 0 ? time : 0;
+    static constexpr double kStep = 0.5, kRounding = 0.002;
+    double ahead = time - std::exchange(sequence->playback_time, time > 0 ? time : 0);
     sequence->clock_time = app_run.stats.app_time - 0.001;
     sequence->sync_time = kNoTime;
     bool to_start = sequence->playback_time == 0;
     if (to_start) each_group(sequence, [](StripGroup *group) { group->playback_time = 0; });
-    SequenceLeap(sequence, to_start);
+    if (to_start || !(ahead > -kRounding && ahead < kStep)) SequenceLeap(sequence, sequence->playback_time);
 }
 
 // Sequences may play each other, and even themselves at another time. What would come to the same time again
@@ -149,6 +149,7 @@ void SequenceUpdate(Sequence *sequence) {
     double now = app_run.stats.app_time, elapsed = now - std::exchange(sequence->clock_time, now);
     sequence->playback_time = std::max(sequence->playback_time + elapsed, 0.0);
     sequence->sync_time = now;
+    if (AppWasPutBack(elapsed)) SequenceLeap(sequence, sequence->playback_time);
     update_groups(sequence, app_run.stats.time_scale);
     raise(sequence, kOnUpdate);
 }

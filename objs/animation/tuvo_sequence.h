@@ -53,9 +53,9 @@ float SequenceGetDuration(Sequence *sequence); // from its first strip's start t
 // All of its groups at a time, which goes by at that rate, on behalf of another one's strip.
 void SequenceUpdateAt(Sequence *sequence, float time, float rate = 1);
 float SequenceGetRate(const Sequence &sequence); // of its groups' time, beside the clock on the wall
-// Its time goes elsewhere, also in the sequences that it plays: what lies between isn't played. Triggers
-// after the start run again when it goes there.
-void SequenceLeap(Sequence *sequence, bool to_start);
+// Its time goes elsewhere: what lies between isn't played. Triggers after the start run again when it goes
+// there.
+void SequenceLeap(Sequence *sequence, double time);
 void SequenceHush(Sequence *sequence); // until its next update
 
 // Each removal takes null for all.

@@ -9,6 +9,7 @@
 // Records are named by their uids, which lead to them in every update: they may come and go.
 #pragma once
 
+#include "objs/animation/tuvo_channel.h"
 #include "objs/base/tuvo_membership.h"
 #include "objs/base/tuvo_run.h"
 #include "objs/curve/tuvo_curve.h"
@@ -68,7 +69,6 @@ struct StripActivity {
     float scale = 1;                    // of a pass of it; 0 stretches one over the strip
     float influence = 1;
     bool actuators = false;
-    std::optional<float> shown; // until this time of the group
 };
 
 enum StripTriggerFlag : uint32_t {
@@ -85,8 +85,8 @@ struct StripTrigger {
 };
 
 struct StripConversation {
-    bool interpolate = false; // letter by letter
-    std::optional<std::string> string;
+    bool interpolate = false;          // letter by letter
+    std::optional<std::string> string; // stays until that of another strip
 };
 
 struct StripSubSequence {
@@ -127,6 +127,7 @@ struct Strip : Named {
     StripData data;
     StripSection *section = nullptr;
     int32_t state = fRangeNotSelected;
+    std::optional<float> played; // up to this time of the group; none when it has yet to begin
 };
 
 // The record of a strip or a group, or null when it is of another kind: StripGetData<StripActivity>(strip).

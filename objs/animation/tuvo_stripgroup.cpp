@@ -60,18 +60,6 @@ Animation *StripGroupGetAnimation(StripGroup *group) {
 
 // Playing
 
-void StripGroupLeap(StripGroup *group, bool to_start) {
-    group->played = to_start ? std::optional(0.0f) : std::nullopt;
-    group->cycle = 0;
-    for (Strip *strip : group->strips) {
-        auto *trigger = StripGetData<StripTrigger>(strip);
-        if (to_start && trigger && strip->start_time > 0) trigger->flags &= ~(kTriggerFired | kTriggerFailed);
-        if (auto *activity = StripGetData<StripActivity>(strip)) activity->shown.reset();
-        Sequence *inner = StripGetSequence(strip);
-        if (inner && inner->state != kPlay) SequenceLeap(inner, to_start); // others play by themselves
-    }
-}
-
 // What an update shows, until a script stops the sequence or sends it elsewhere.
 struct Moment {
     const Sequence &sequence;
@@ -89,74 +77,73 @@ template <class Visit> static void each_strip(StripGroup *group, const Moment &m
     }
 }
 
+// Where it ends, or the next one has covered it.
+static float get_last_time(Strip *strip) {
+    int right = StripOverlapRight(strip);
+    if (right < 0) return strip->end_time;
+    const Strip &next = *strip->data.group->strips[size_t(right)];
+    return std::min(strip->end_time, next.start_time + next.blend_in);
+}
+
 // What plays gets to its end, though no frame falls on that; backwards, to its start.
 static void arrive(StripGroup *group, float from, float to, const Moment &moment) {
     each_strip(group, moment, [=](Strip *strip) {
-        bool ends = strip->end_time > from && strip->end_time <= to && StripOverlapRight(strip) < 0;
+        bool plays = strip->end_time > from && strip->start_time <= to;
+        float last = plays ? get_last_time(strip) : from;
+        bool ends = last > from && last <= to;
         bool begins = strip->start_time < from && strip->start_time >= to;
         if (!ends && !begins) return;
-        group->playback_time = ends ? strip->end_time : strip->start_time;
+        group->playback_time = ends ? last : strip->start_time;
         StripUpdate(strip);
     });
 }
 
 static void go_on(StripGroup *group, float time, const Moment &moment) {
     const StripKind &kind = kStripKinds[group->data.type];
-    if (kind.arrives && group->played) arrive(group, *group->played, time, moment);
+    if (kind.arrives) arrive(group, float(group->played.time), time, moment);
     if (!moment.lasts()) return;
     group->playback_time = time;
     if (kind.pass) each_strip(group, moment, kind.pass);
 }
 
-static bool runs_back(const StripGroup &group, float cycle) {
-    return group.extrapolation == kPingPong && std::fmod(cycle, 2.0f) != 0;
+// It goes on from there. Only what was played up to there doesn't begin anew. Triggers after the start run
+// again when it goes there.
+static void go_to(StripGroup *group, const Round &place) {
+    group->played = place;
+    for (Strip *strip : group->strips) {
+        if (strip->played != float(place.time)) strip->played.reset();
+        auto *trigger = StripGetData<StripTrigger>(strip);
+        if (trigger && place.time == 0 && strip->start_time > 0)
+            trigger->flags &= ~(kTriggerFired | kTriggerFailed);
+    }
 }
 
-// Each one plays to its end, and the next from its start, whatever frames there are.
-static void begin_cycle(StripGroup *group, float cycle, float end, const Moment &moment) {
-    if (cycle == group->cycle) return;
-    if (!group->played || cycle < group->cycle) {
-        group->played.reset();
-    } else {
-        // To and fro, the next one begins where the one before it ended.
-        for (float ended : {group->cycle, cycle - 1}) {
-            float edge = runs_back(*group, ended) ? 0 : end;
-            go_on(group, edge, moment);
-            if (!moment.lasts()) return;
-            group->played = edge;
-        }
-        if (group->extrapolation == kReplay) StripGroupLeap(group, true);
-    }
-    group->cycle = cycle;
+static bool runs_back(const StripGroup &group, double cycle) {
+    return group.extrapolation == kPingPong && std::fmod(cycle, 2) != 0;
 }
 
-// A time that repeats.
-static float repeat(StripGroup *group, float time, float end, const Moment &moment) {
-    float cycle = 0;
-    if (!(end > 0)) {
-        time = 0;
-    } else if (!(end > time)) {
-        group->playback_loop = time / end;
-        cycle = std::trunc(group->playback_loop);
-        time = (group->playback_loop - cycle) * end;
-    }
-    begin_cycle(group, cycle, end, moment);
-    return runs_back(*group, cycle) ? end - time : time;
+// Each cycle plays to its end, and the next from its start, whatever frames there are. To and fro, that is
+// where the one before it ended.
+static void end_cycle(StripGroup *group, double cycle, float end, const Moment &moment) {
+    float last = runs_back(*group, cycle) ? 0 : end;
+    go_on(group, last, moment);
+    if (moment.lasts()) go_to(group, {cycle + 1, group->extrapolation == kReplay ? 0 : last});
 }
 
-static float find_time(StripGroup *group, float time, const Moment &moment) {
-    float end = StripGroupGetEnd(*group);
-    switch (group->extrapolation) {
-    case kDoNothing:
-        return end > time ? time : end;
-    case kHoldForward:
-        return time;
-    case kReplay:
-    case kPingPong:
-        return repeat(group, time, end, moment);
-    default:
-        return group->playback_time;
-    }
+// The group's own time, for the sequence's, which may go on for days.
+static Round find_place(const StripGroup &group, double time) {
+    double end = StripGroupGetEnd(group);
+    if (group.extrapolation == kDoNothing) return {0, std::min(end, time)};
+    if (group.extrapolation == kHoldForward) return {0, time};
+    if (group.extrapolation != kReplay && group.extrapolation != kPingPong) return {0, group.playback_time};
+    if (!(end > 0)) return {0, 0};
+    if (end > time) return {0, time};
+    double loop = time / end, cycle = std::trunc(loop), rest = (loop - cycle) * end;
+    return {cycle, runs_back(group, cycle) ? end - rest : rest};
+}
+
+void StripGroupLeap(StripGroup *group, float time) {
+    if (group->strips.count) go_to(group, find_place(*group, time));
 }
 
 float StripGroupGetEnd(const StripGroup &group) { return group.strips[group.strips.count - 1u]->end_time; }
@@ -179,22 +166,28 @@ void StripGroupUpdate(StripGroup *group) {
     if (!group->strips.count) return;
     RefHold hold;
     if (group->flags & kStripGroupMute) {
-        group->played.reset();
+        group->played.number = INFINITY; // it goes on wherever it is then
         return StripGroupHush(group);
     }
     ProfilerZone zone("StripGroupUpdate");
     Moment moment = {*group->folder->sequence};
-    float time = float(moment.time * moment.sequence.speed);
-    bool is_over = group->extrapolation == kDoNothing && !(StripGroupGetEnd(*group) > time);
-    time = find_time(group, time, moment);
-    if (moment.lasts()) go_on(group, time, moment);
+    double time = moment.time * moment.sequence.speed;
+    float end = StripGroupGetEnd(*group);
+    Round place = find_place(*group, time);
+    if (place.number > 0) group->playback_loop = float(time / end);
+    double cycles = place.number - group->played.number, most = group->extrapolation == kPingPong ? 2 : 1;
+    if (cycles < 0) go_to(group, place);
+    if (cycles > most) go_to(group, {place.number - most, place.time}); // of a long frame the latest counts
+    for (double cycle = group->played.number; moment.lasts() && cycle < place.number; ++cycle)
+        end_cycle(group, cycle, end, moment); // in which the film may play itself
+    if (moment.lasts()) go_on(group, float(place.time), moment);
     if (!moment.lasts()) return;
-    if (is_over) {
+    if (group->extrapolation == kDoNothing && !(end > time)) {
         StripGroupHush(group);
     } else if (Strip *strip = StripGroupGetLatest(*group)) {
         StripUpdate(strip);
     }
-    if (moment.lasts()) group->played = time;
+    if (moment.lasts()) group->played = place;
 }
 
 // The text

@@ -45,10 +45,9 @@ struct StripGroup : Named {
     StripFolder *folder = nullptr;
     List<Strip, uint16_t> strips;
     int32_t extrapolation = kDoNothing;
-    float playback_time = 0;            // the group's own, as of the latest update
-    float playback_loop = 0;            // cycles by then, when it went beyond the last strip
-    float cycle = 0;                    // whole ones
-    std::optional<float> played = 0.0f; // up to this time of the cycle; none when it was sought or muted
+    float playback_time = 0; // the group's own, as of the latest update
+    float playback_loop = 0; // cycles by then, when it went beyond the last strip
+    Round played = {};       // up to there
     StripGroupData data;
     int32_t flags = 0;
     vec3 color;
@@ -65,10 +64,10 @@ void StripGroupSort(StripGroup *group);
 Scene *StripGroupGetScene(StripGroup *group);
 Animation *StripGroupGetAnimation(StripGroup *group); // whose actions or sequences its strips play, or null
 
-float StripGroupGetEnd(const StripGroup &group);       // where its time stands still or begins anew
-Strip *StripGroupGetLatest(const StripGroup &group);   // that has started, which is updated; or null
-void StripGroupUpdate(StripGroup *group);              // or keeps it quiet
-void StripGroupLeap(StripGroup *group, bool to_start); // see SequenceLeap
+float StripGroupGetEnd(const StripGroup &group);     // where its time stands still or begins anew
+Strip *StripGroupGetLatest(const StripGroup &group); // that has started, which is updated; or null
+void StripGroupUpdate(StripGroup *group);            // or keeps it quiet
+void StripGroupLeap(StripGroup *group, float time);  // see SequenceLeap
 void StripGroupHush(StripGroup *group);
 
 void StripGroupWriteLua(StripGroup *group, LuaText *text); // as "grp"; sorts the strips

@@ -12,40 +12,33 @@
 
 #include <cmath>
 
-// A part of the action's time is repeated, or stretched over the strip.
-struct ActivityPlace {
-    float pass; // how many have ended
-    float time; // the action's
-};
-static ActivityPlace find_place(const Strip &strip, const StripActivity &activity, float time) {
-    if (strip.data.group->extrapolation == kHoldForward && time > strip.end_time)
-        return {find_place(strip, activity, strip.end_time).pass, time};
-    float range = activity.end_time - activity.start_time;
-    float length = activity.scale != 0 ? range * activity.scale : strip.end_time - strip.start_time;
-    if (length == 0) return {0, activity.start_time};
-    float passes = (time - strip.start_time) / length;
-    float whole = activity.scale != 0 ? std::trunc(passes) : 0;
-    // No other pass begins at the strip's end. Rounding may put it on either side.
-    if (time == strip.end_time && whole > 0) whole = std::ceil(passes - 1e-4f) - 1;
-    return {whole, activity.start_time + (passes - whole) * range};
+// The group's time up to which the strip was played, or at which it begins.
+static float get_time_before(const Strip &strip) {
+    float from = float(strip.data.group->played.time), now = strip.data.group->playback_time;
+    float edge = now < from ? strip.end_time : strip.start_time;
+    return strip.played.value_or(MathClamp(edge, std::min(from, now), std::max(from, now)));
 }
 
-// Since the strip was shown last, or since it began; one that was sought begins where it is. What stands at
-// its end runs when it arrives there, what stands at its start when it leaves from there, and neither twice.
-static PlayedSpan get_played(const Strip &strip, const StripActivity &activity) {
-    const StripGroup &group = *strip.data.group;
-    bool backwards = group.extrapolation == kPingPong && std::fmod(group.cycle, 2.0f) != 0;
-    float time = group.playback_time, start = backwards ? strip.end_time : strip.start_time;
-    float shown = activity.shown.value_or(group.played ? start : time);
-    ActivityPlace from = find_place(strip, activity, shown), to = find_place(strip, activity, time);
-    if (backwards) std::swap(from, to);
-    PlayedSpan played = {from.time, to.time, from.pass != to.pass, activity.start_time, activity.end_time};
-    if (backwards ? time == strip.start_time : shown == strip.end_time) {
-        played.from = std::nextafter(played.from, INFINITY);
-    } else if (!backwards && time == strip.end_time && !std::exchange(played.has_ended, true)) {
-        played.to = played.start;
-    }
-    return played;
+// A part of the action's time is repeated, or stretched over the strip.
+static Round find_round(const Strip &strip, const StripActivity &activity, double time) {
+    double range = activity.end_time - activity.start_time;
+    double length = activity.scale != 0 ? range * activity.scale : strip.end_time - strip.start_time;
+    if (length == 0) return {0, activity.start_time};
+    double rounds = (time - strip.start_time) / length, near = std::round(rounds);
+    // What ends with the strip has arrived, though rounding may put it on either side.
+    if (time == strip.end_time && near > 0 && std::fabs(rounds - near) < 1e-4)
+        return {near - 1, activity.end_time};
+    double whole = activity.scale != 0 ? std::trunc(rounds) : 0;
+    return {length > 0 ? whole : 0, float(activity.start_time + (rounds - whole) * range)};
+}
+
+// An action that is held goes on in the group's time.
+static Played get_played(const Strip &strip, const StripActivity &activity) {
+    float before = get_time_before(strip), now = strip.data.group->playback_time;
+    if (strip.data.group->extrapolation == kHoldForward && now > strip.end_time)
+        return {{0, before}, {0, now}, !strip.played};
+    return {find_round(strip, activity, before), find_round(strip, activity, now), !strip.played,
+            activity.start_time, activity.end_time};
 }
 
 // While it blends in, what it covers is applied first.
@@ -59,11 +52,10 @@ static void update_activity(Strip *strip) {
     if (!action) return;
     auto *activity = StripGetData<StripActivity>(strip);
     int32_t mode = StripGetData<StripGroupActivity>(&group)->blend_mode;
-    PlayedSpan played = get_played(*strip, *activity);
-    activity->shown = group.playback_time;
-    ActionUpdateC(action, find_place(*strip, *activity, group.playback_time).time,
-                  activity->actuators ? &played : nullptr, BlendMode(mode), blend.share * activity->influence,
-                  action->armature);
+    Played played = get_played(*strip, *activity);
+    strip->played = group.playback_time;
+    ActionUpdateC(action, float(played.now.time), activity->actuators ? &played : nullptr, BlendMode(mode),
+                  blend.share * activity->influence, action->armature);
 }
 
 // Where the command stands, for its errors: "level@sequence.folder.group.strip".
@@ -158,6 +150,9 @@ static void update_subsequence(Strip *strip) {
     auto *subsequence = StripGetData<StripSubSequence>(strip);
     subsequence->is_shown = true;
     float speed = subsequence->speed;
+    if (!strip->played && sequence->state != kPlay) // otherwise it plays by itself
+        SequenceLeap(sequence, (get_time_before(*strip) - strip->start_time) * speed);
+    strip->played = group.playback_time;
     SequenceUpdateAt(sequence, (group.playback_time - strip->start_time) * speed,
                      SequenceGetRate(*group.folder->sequence) * speed);
 }

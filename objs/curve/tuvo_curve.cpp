@@ -84,15 +84,15 @@ void CurveWriteLua(const Curve *curve, LuaText *text) {
 
 // Brings a time at or past the last key back among the keys, and gives how many whole cycles lay before it.
 // Those are none, and the time is the last key's, where the keys span no time that could be repeated.
-static float take_cycles(const Keys &keys, CycleMode mode, float *time) {
+static float take_cycles(const Keys &keys, CycleMode mode, double *time) {
     float last = keys.back().key.v.x, start = mode == CycleMode::kExtrapolate ? 0 : keys.front().key.v.x;
-    float span = last - start, cycles = (*time - start) / span, whole = std::trunc(cycles);
-    if (!(span > 0) || !std::isfinite(cycles)) {
+    double span = last - start, cycles = (*time - start) / span, whole = std::trunc(cycles);
+    if (!(span > 0) || !std::isfinite(float(cycles))) {
         *time = last;
         return 0;
     }
-    *time = MathMin((cycles - whole) * span + start, last);
-    return whole;
+    *time = std::min((cycles - whole) * span + start, double(last));
+    return float(whole);
 }
 
 static bool repeats(CycleMode mode) {
@@ -127,16 +127,18 @@ static size_t find_end(const Keys &keys, size_t recent, float time) {
     return end;
 }
 
-static Place find_place(const Curve *curve, float time, CycleMode mode) {
+// What repeats may do so for days, of which a float couldn't tell the frames.
+static Place find_place(const Curve *curve, double since_start, CycleMode mode) {
     const Keys &keys = curve->keyframes;
     Place place;
     if (mode >= CycleMode::kHold && mode <= CycleMode::kStandBy) {
-        if (time <= keys.front().key.v.x) return {&keys.front()};
-        if (time >= keys.back().key.v.x) {
-            if (repeats(mode)) place.cycle = take_cycles(keys, mode, &time);
+        if (since_start <= keys.front().key.v.x) return {&keys.front()};
+        if (since_start >= keys.back().key.v.x) {
+            if (repeats(mode)) place.cycle = take_cycles(keys, mode, &since_start);
             if (!place.cycle) return {&keys.back()};
         }
     }
+    float time = float(since_start);
     size_t end = find_end(keys, curve->recent, time);
     if (end == keys.size()) return {};
     curve->recent = uint32_t(end);
@@ -191,7 +193,7 @@ static Range range_of(const Curve *curve, float vec2::*axis) {
     return range;
 }
 
-float CurveEvaluate(const Curve *curve, float time, CycleMode mode, bool normalize) {
+float CurveEvaluate(const Curve *curve, double time, CycleMode mode, bool normalize) {
     const Keys &keys = curve->keyframes;
     if (keys.size() < 2) return keys.empty() ? 0 : keys[0].key.v.y;
     ProfilerZone zone("CurveEvaluate");
@@ -212,11 +214,11 @@ int32_t CurveEvaluateKeyframe(const Curve *curve, float time, CycleMode mode) {
     return place.from ? int32_t(place.from - keys.data()) : 0;
 }
 
-float CurveGetCycleTime(const Curve *curve, float time, CycleMode mode) {
-    time *= curve->speed;
+float CurveGetCycleTime(const Curve *curve, float since_start, CycleMode mode) {
+    double time = since_start * curve->speed;
     const Keys &keys = curve->keyframes;
     if (!keys.empty() && repeats(mode) && time >= keys.back().key.v.x) take_cycles(keys, mode, &time);
-    return time;
+    return float(time);
 }
 
 float CurveGetStartTime(const Curve *curve) {

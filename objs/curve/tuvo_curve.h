@@ -89,7 +89,7 @@ void CurveSortKeyframes(Curve *curve);
 // Replaces the keys by those that the bytes hold; what is less than a whole key at the end doesn't count.
 void CurveSetData(Curve *curve, std::string_view bytes);
 
-float CurveEvaluate(const Curve *curve, float time, CycleMode mode, bool normalize);
+float CurveEvaluate(const Curve *curve, double time, CycleMode mode, bool normalize);
 int32_t CurveEvaluateKeyframe(const Curve *curve, float time, CycleMode mode); // that starts the segment
 float CurveGetCycleTime(const Curve *curve, float time, CycleMode mode);
 
