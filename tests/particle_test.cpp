@@ -174,10 +174,16 @@ TEST_F(ParticleTest, AWarmStartEndsAndItsParticlesAge) {
 TEST_F(ParticleTest, ObjectsOfFinishedEffectsGo) {
     run("pem=emitter('smoke') mod,data=modifier(pem,'kSpawn') fix(data.rate,10) fix(data.lifetime,.2)"
         "dly,delay=modifier(pem,'kDelay') spn,span=modifier(pem,'kSpan') pem:SetParticleModifierIndex(dly,0)"
-        "delay.min_time=2 delay.max_time=2 emitter('idle'):Stop() psy=system(1) psy.auto_delete=true");
+        "delay.min_time=2 delay.max_time=2 blast=emitter('blast') blast:Stop() psy=system(1) psy.auto_delete=true");
+    pass(0.1f, 30);
+    EXPECT_EQ(names(), "psy"); // for the blast
+    run("blast:Play()");
     pass(0.1f, 15);
-    EXPECT_EQ(names(), "psy"); // it waits
-    pass(0.1f, 15);
+    EXPECT_EQ(names(), "");
+    run("psy=system(1) psy.auto_delete=true");
+    pass(0.1f, 5);
+    run("blast:Stop()");
+    pass(0.1f, 30);
     EXPECT_EQ(names(), "");
 }
 

@@ -175,7 +175,7 @@ struct AlignModifier {
 };
 
 struct BillboardModifier {
-    int32_t axis = 0; // that stays upright
+    int32_t axis = 0; // the world's, along which sprites stand; 2 for upright ones
 };
 
 struct DestroyModifier {

@@ -62,6 +62,10 @@ bool ParticleEmitterPause(ParticleEmitter *emitter) { return change_state(emitte
 bool ParticleEmitterStop(ParticleEmitter *emitter) {
     if (emitter->state == kStop) return false;
     emitter->particles.runs.clear(); // scripts see at once that its Delays work again
+    // Files that were saved after a Delay had passed have it switched off.
+    for (ParticleModifier *modifier : emitter->modifiers) {
+        if (modifier->data.type == ParticleModifierType::kDelay) modifier->flags |= kModifierEnabled;
+    }
     emitter->particles.playback_time = 0;
     ++emitter->stops;
     return change_state(emitter, kStop, kOnStop);

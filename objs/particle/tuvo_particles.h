@@ -18,7 +18,12 @@ struct Object;
 struct ParticleEmitter;
 struct ParticleModifier;
 
-enum class ParticleType : int32_t { kSprite, kPointSprite, kTrail, kMatter };
+enum class ParticleType : int32_t {
+    kSprite, // without kAtlas, its TEXCOORD0 goes from 0, -1 to 1, 0
+    kPointSprite,
+    kTrail,
+    kMatter,
+};
 
 // The order is that of saved modifiers, which name their source by the number.
 enum ParticleDataType : int32_t {
@@ -142,6 +147,7 @@ struct Particles {
 
     uint32_t stops = 0;            // of emitter and system, as it knows them
     bool has_started = false;      // since it was empty
+    bool has_played = false;       // until it was stopped
     bool is_shown = true;          // what its particles carry, unless the emitter or the object is hidden
     double update_time = kNoTime;  // the App's at the emitter's latest step
     float warmstart = 0;           // seconds that are still to be gone through at once

@@ -141,7 +141,10 @@ static void update_emitter(const ParticleSystem &system, const ParticlePlay &pla
     int32_t state = play.emitter->state == kStop ? kStop : ParticleSystemGetState(system);
     uint32_t stops = play.emitter->stops + (shares_state(system) ? system.network->stops : system.stops);
     bool was_stopped = std::exchange(play.particles->stops, stops) != stops;
-    if (play.particles->has_started && (was_stopped || state == kStop)) ParticlesClear(play.particles);
+    if (play.particles->has_started && (was_stopped || state == kStop)) {
+        ParticlesClear(play.particles);
+        play.particles->has_played = true;
+    }
     if (state == kStop) return;
     if (state == kPlay) {
         ParticleEmitterUpdate(play);
@@ -218,7 +221,8 @@ uint32_t ParticleSystemUpdate(ParticleSystem *system) {
 
     // Scripts may change the list, the network and the system meanwhile.
     system->boxes.resize(network->particleemitters.count);
-    bool plays = false, has_ended = true; // emitters that aren't played don't count
+    bool plays = !network->particleemitters.count;
+    bool has_ended = true; // an emitter that hasn't played yet may do so later
     for (size_t i = 0; i < network->particleemitters.count; ++i) {
         ParticlePlay play = ParticleSystemGetPlay(*system, i);
         if (!play.particles) break;
@@ -229,12 +233,11 @@ uint32_t ParticleSystemUpdate(ParticleSystem *system) {
         system->boxes[i] = find_box(play);
         emitter->min = system->boxes[i].min;
         emitter->max = system->boxes[i].max;
-        if (emitter->state == kStop) continue;
+        if (emitter->state == kStop && play.particles->has_played) continue;
         plays = true;
         has_ended &= has_finished(play);
     }
-    has_ended &= plays || !network->particleemitters.count;
-    if (has_ended && system->auto_delete && AppIsRunning()) {
+    if (plays && has_ended && system->auto_delete && AppIsRunning()) {
         SceneRemoveObject(system->object->scene, system->object, true);
         return 0;
     }

@@ -17,7 +17,7 @@ struct ParticleSystem {
     Object *object = nullptr;           // owner; its data say which SystemType this is
     int32_t state = 1;                  // a RunState
     uint32_t stops = 0;                 // after each of them its particles start anew
-    bool auto_delete = false;           // the object goes when everything has ended
+    bool auto_delete = false;           // the object goes when each emitter has played and ended
     AssetUse<ParticleNetwork> network;  // that was chosen
     ParticleNetwork *copy = nullptr;    // of it, for kDiscrete
     std::vector<Particles *> particles; // one for each emitter, for kTemplate
