@@ -128,6 +128,21 @@ TEST_F(PhysicsTest, WhoRestsNoticesWhatChanges) {
     for (Object *box : boxes) EXPECT_GT(height(box), 2.5f);
 }
 
+TEST_F(PhysicsTest, WhatWasAsleepFromTheStartFallsOnceItsSupportHasGone) {
+    Object *support = add_box("support", {}, {1, 1, 1}, 0),
+           *crate = add_box("crate", {0, 0, 2}, {1, 1, 1}, 1);
+    RigidBodySetActivationState(crate->physicobject->rigidbody, kDeactivated);
+    PhysicObjectSetMaterialCallback(crate->physicobject, true);
+    listen_to(crate, {kOnContact});
+    step(0.1f);
+    EXPECT_EQ(heard, "");
+    EXPECT_EQ(PhysicObjectGetActivationState(crate->physicobject), kDeactivated);
+    move(support, {9, 0, 0});
+    step(1);
+    step(1);
+    EXPECT_LT(height(crate), -1);
+}
+
 TEST_F(PhysicsTest, AKinematicBodyIsPushedAndABodyThatCeasesToMoveStays) {
     Object *lift = add_box("lift", {0, 0, -1}, {5, 5, 1}, 1);
     RigidBody *rigidbody = lift->physicobject->rigidbody;
@@ -149,6 +164,55 @@ TEST_F(PhysicsTest, AKinematicBodyIsPushedAndABodyThatCeasesToMoveStays) {
     float stays = height(lift);
     step(1);
     EXPECT_EQ(height(lift), stays);
+}
+
+TEST_F(PhysicsTest, ALiftKeepsItsPassengersWhenItStopsAndPlatformsPutBackStrikeNobodyBeyond) {
+    WorldSetContinuous(app_world, true);
+    Object *lift = add_box("lift", {}, {2, 2, 0.1f}, 1),
+           *lower = add_box("lower", {0, 0, 0.6f}, {0.5f, 0.5f, 0.5f}, 1),
+           *upper = add_box("upper", {0, 0, 1.6f}, {0.5f, 0.5f, 0.5f}, 1);
+    RigidBodySetKinematic(lift->physicobject->rigidbody, true);
+    for (int i = 1; i <= 60; ++i) {
+        move(lift, {0, 0, -0.05f * i});
+        step(1 / 60.0f);
+    }
+    step(0.3f); // as when something loads
+    step(1);
+    EXPECT_NEAR(height(lower), height(lift) + 0.6f, 0.05f);
+    EXPECT_NEAR(height(upper), height(lift) + 1.6f, 0.05f);
+
+    Object *platform = add_box("platform", {50, 0, 10}, {5, 5, 0.2f}, 1);
+    add_box("ground", {50, 0, -6.5f}, {5, 5, 0.5f}, 0);
+    Object *crate = add_box("crate", {50, 0, -5.5f}, {0.5f, 0.5f, 0.5f}, 1);
+    RigidBodySetKinematic(platform->physicobject->rigidbody, true);
+    step(1);
+    move(platform, {50, 0, 0});
+    for (int i = 0; i < 9; ++i) {
+        step(1 / 30.0f);
+        EXPECT_NEAR(height(crate), -5.5f, 0.05f) << i;
+    }
+}
+
+TEST_F(PhysicsTest, WhatStandsOnAPlatformKeepsItsPlaceThereThoughAFrameTakesLong) {
+    WorldSetContinuous(app_world, true);
+    for (vec3 speed : {vec3{1, 0, 0}, {0, 0, 3}, {0, 0, -3}}) {
+        Object *platform = add_box("platform", {}, {6, 6, 0.1f}, 1),
+               *crate = add_box("crate", {0, 0, 0.6f}, {0.5f, 0.5f, 0.5f}, 1);
+        RigidBodySetKinematic(platform->physicobject->rigidbody, true);
+        step(1);
+        vec3 place;
+        for (int i = 1; i <= 60; ++i) {
+            float frame = i % 20 ? 1 / 60.0f : 0.3f;
+            move(platform, place = place + speed * frame);
+            ObjectUpdate(platform, true); // the World hears of it in the same frame
+            step(frame);
+        }
+        step(1);
+        vec3 away = mat4_get_loc(crate->model_matrix) - place;
+        EXPECT_LT(VecDistance(away, {0, 0, 0.6f}), 0.2f) << speed.x << ' ' << speed.z;
+        ObjectFree(platform);
+        ObjectFree(crate);
+    }
 }
 
 TEST_F(PhysicsTest, ABatStrikesAsHardInLongFramesAsInShortOnes) {

@@ -69,14 +69,80 @@ static void take_speed(btRigidBody *body, float least, float most, btScalar step
     body->setAngularVelocity(body->getAngularVelocity() * faster);
 }
 
+static btVector3 along(const btVector3 &way, const btVector3 &gravity) {
+    return gravity.isZero() ? btVector3(0, 0, 0) : gravity * (btDot(way, gravity) / gravity.length2());
+}
+
+// Whether a free body goes the way of the one that has it.
+static bool follow(DynamicsWorld::Ways *ways, const btCollisionObject *leader, btCollisionObject *follower) {
+    btRigidBody *body = btRigidBody::upcast(follower);
+    auto found = ways->find(leader);
+    if (found == ways->end() || !body || !body->isActive() || body->isStaticOrKinematicObject()) return false;
+    btVector3 way = found->second;
+    if (!ways->insert({body, way}).second) return false;
+    btTransform place = body->getWorldTransform();
+    place.setOrigin(place.getOrigin() + way);
+    body->setCenterOfMassTransform(place);
+    return true;
+}
+
+// The way of what it lies on, or null.
+static const btVector3 *find_way(const btSoftBody &soft, const DynamicsWorld::Ways &ways,
+                                 const btVector3 &gravity) {
+    for (int i = 0; i < soft.m_rcontacts.size(); ++i) {
+        const btSoftBody::sCti &surface = soft.m_rcontacts[i].m_cti;
+        auto found = ways.find(surface.m_colObj);
+        if (btDot(surface.m_normal, gravity) < 0 && found != ways.end()) return &found->second;
+    }
+    return nullptr;
+}
+
+static void shift(SoftShape *shape, const btVector3 &way) {
+    for (int i = 0; i < shape->m_nodes.size(); ++i) {
+        btSoftBody::Node *node = &shape->m_nodes[i];
+        if (node->m_im <= 0) continue;
+        node->m_x += way;
+        node->m_q += way;
+    }
+    SoftShapeFit(shape);
+}
+
+void DynamicsWorld::take_along(Ways ways) {
+    for (bool is_over = ways.empty(); !std::exchange(is_over, true);) {
+        for (int i = 0; i < m_dispatcher1->getNumManifolds(); ++i) {
+            const btPersistentManifold &contacts = *m_dispatcher1->getManifoldByIndexInternal(i);
+            if (!contacts.getNumContacts()) continue;
+            btScalar down = btDot(contacts.getContactPoint(0).m_normalWorldOnB, getGravity());
+            if (std::abs(down) <= 0.5f * getGravity().length()) continue;
+            auto *a = const_cast<btCollisionObject *>(contacts.getBody0());
+            auto *b = const_cast<btCollisionObject *>(contacts.getBody1());
+            is_over &= !(down < 0 ? follow(&ways, b, a) : follow(&ways, a, b));
+        }
+        for (int i = 0; i < m_constraints.size(); ++i) {
+            btRigidBody *a = &m_constraints[i]->getRigidBodyA(), *b = &m_constraints[i]->getRigidBodyB();
+            if (m_constraints[i]->isEnabled()) is_over &= !follow(&ways, a, b) && !follow(&ways, b, a);
+        }
+    }
+    for (int i = 0; i < getSoftBodyArray().size(); ++i) {
+        auto *shape = static_cast<SoftShape *>(getSoftBodyArray()[i]);
+        if (const btVector3 *way = find_way(*shape, ways, getGravity())) shift(shape, *way);
+    }
+}
+
 // Owners move kinematic bodies once a frame, and the World mostly hears of it in the next one, which may be
-// longer or shorter. There they go on as fast as they came. So what they strike flies off alike, and what
-// they carry stays on them, however long the frames are.
+// longer or shorter. There they go on as fast as they came, unless they have just set out, or were put
+// somewhere. So what they strike flies off alike, however long the frames are. What stands on a body rises
+// and sinks with it where it doesn't begin as its last step has left it, as after a long frame, or where it
+// stops.
 void DynamicsWorld::saveKinematicState(btScalar span) {
+    static constexpr float kLeast = 0.01f;
     // Less than 1 when a limit of steps lets go of time, in which they come as far all the same.
     float pace = span / (update.delay + update.time - get_delay());
     auto [now, before] = std::exchange(way_time, {});
+    auto known = std::exchange(ahead, {});
+    Ways ways;
     pushed.clear();
+    steady.clear();
     for (int i = 0; i < m_collisionObjects.size(); ++i) {
         btRigidBody *body = btRigidBody::upcast(m_collisionObjects[i]);
         if (!body || !body->isKinematicObject()) continue;
@@ -84,9 +150,21 @@ void DynamicsWorld::saveKinematicState(btScalar span) {
         // For as long as they are awake, Bullet would wake all that touch them. They do so themselves once
         // they move.
         body->setActivationState(ISLAND_SLEEPING);
+        btScalar former = get_speed(*body);
         take_speed(body, MathMin(now, before) * pace, MathMax(now, before) * pace, m_fixedTimeStep);
-        if (get_speed(*body)) go_on(body, -update.delay * pace); // back to the time of the last step
+        bool goes_on = get_speed(*body) && get_speed(*body) <= 4 * former;
+        if (goes_on) {
+            steady.push_back(body);
+            go_on(body, -update.delay * pace); // back to the time of the last step
+        }
+        auto found = known.find(body);
+        if (found == known.end()) continue;
+        const auto &[left, owners] = found->second;
+        btVector3 way =
+            along((goes_on ? body->getWorldTransform().getOrigin() : owners) - left, getGravity());
+        if (way.length() > kLeast) ways[body] = way;
     }
+    take_along(std::move(ways));
 }
 
 void DynamicsWorld::arrive() {
@@ -95,6 +173,7 @@ void DynamicsWorld::arrive() {
         btTransform place;
         body->getMotionState()->getWorldTransform(place);
         if (place == body->getWorldTransform()) continue;
+        ahead[body] = {body->getWorldTransform().getOrigin(), place.getOrigin()};
         body->setWorldTransform(place);
         updateSingleAabb(body);
     }
@@ -111,9 +190,7 @@ void DynamicsWorld::internalSingleStepSimulation(btScalar step) {
         if (get_speed(*body)) WorldNoteChange(static_cast<PhysicObject *>(body->getUserPointer()), true);
     }
     btSoftRigidDynamicsWorld::internalSingleStepSimulation(step);
-    for (btRigidBody *body : pushed) {
-        if (get_speed(*body)) go_on(body, step);
-    }
+    for (btRigidBody *body : steady) go_on(body, step);
     if (getSoftBodyArray().size()) stop_lost_bodies();
 }
 
@@ -174,6 +251,8 @@ void DynamicsWorld::forget(const btCollisionObject *object) {
     });
     SoftShapesForget(object);
     std::erase(pushed, object);
+    std::erase(steady, object);
+    ahead.erase(object);
 }
 
 void DynamicsWorld::detect_all() {

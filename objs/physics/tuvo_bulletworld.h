@@ -11,6 +11,7 @@
 #include <BulletSoftBody/btSoftBodyRigidBodyCollisionConfiguration.h>
 #include <BulletSoftBody/btSoftRigidDynamicsWorld.h>
 #include <span>
+#include <unordered_map>
 
 struct DynamicsWorld : btSoftRigidDynamicsWorld {
     using btSoftRigidDynamicsWorld::btSoftRigidDynamicsWorld;
@@ -24,7 +25,9 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
 
     void detect_all(); // also between those that sleep
     void look_for_contacts();
-    void arrive(); // after an update: kinematic bodies are where their owners are
+    using Ways = std::unordered_map<const btCollisionObject *, btVector3>;
+    void take_along(Ways ways); // what stands on them, or is tied to them, and so on
+    void arrive();              // after an update: kinematic bodies are where their owners are
     void stop_lost_bodies();
     void clear_accumulator() { m_localTime = 0; }
     float get_delay() const { return m_localTime; } // in seconds, that the last step is behind
@@ -37,6 +40,11 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
     WorldMeetings meetings;
     SoftSolver *softbody_solver = nullptr;
     std::vector<btRigidBody *> pushed; // kinematic ones, in the update under way
+    std::vector<btRigidBody *> steady; // those of them that go on as they came
+    struct Ahead {
+        btVector3 left, owners; // the places where the last step left it, and where its owner is
+    };
+    std::unordered_map<const btCollisionObject *, Ahead> ahead;
     // What their next way took, in seconds, if their owners moved them in this frame, or in the former one.
     struct {
         float now = 0, before = 0;

@@ -49,6 +49,7 @@ struct PhysicObject {
     bool has_strayed = false; // likewise, since it was placed
     bool has_work = false;    // more for updates than to keep the owner there; see physicobject_note_work
     uint32_t changed_in = 0;  // the World's pass in which sleepers notice it
+    uint32_t joined_in = 0;   // that in which it learns what it touches, though both may sleep
     // Two meet if the mask of each shares a bit with the other's filter.
     int32_t collisionlayer_mask = 0, collisionlayer_filter = 0;
     bool *has_one_moved = nullptr; // of its owner's many, which needn't look at each of them; or null

@@ -51,6 +51,13 @@ static uint32_t get_pass() { return app_world->bullet->dynamics.meetings.pass; }
 
 static bool has_changed(const PhysicObject &physicobject) { return physicobject.changed_in == get_pass(); }
 
+static bool has_joined(const PhysicObject &physicobject) { return physicobject.joined_in == get_pass(); }
+
+void sleep_note_join(PhysicObject *physicobject) {
+    physicobject->joined_in = get_pass();
+    physicobject->changed_in = 0; // or it is of another World
+}
+
 void sleep_note_return(PhysicObject *physicobject) { physicobject->changed_in = get_pass(); }
 
 void sleep_note_change(PhysicObject *physicobject) {
@@ -111,15 +118,19 @@ static int count_soft_contacts(const PhysicObject &a, const PhysicObject &b) {
 
 bool sleep_meet(btBroadphasePair *pair, const PhysicObject &a, const PhysicObject &b,
                 btCollisionDispatcher *dispatcher, const btDispatcherInfo &info) {
-    bool rest = rests(a) && rests(b), is_due = has_changed(a) || has_changed(b);
+    bool rest = rests(a) && rests(b);
+    bool is_told = has_changed(a) || has_changed(b), is_due = is_told || has_joined(a) || has_joined(b);
     if (!rest && !is_due) { // as most are: Bullet wakes whom it has to
         btCollisionDispatcher::defaultNearCallback(*pair, *dispatcher, info);
         return true;
     }
     bool is_news = has_come(a, b) || has_come(b, a), touched = is_news && world_touches(*pair);
     int known = count_soft_contacts(a, b);
-    if (rest && (is_due || app_world->bullet->dynamics.meetings.with_sleepers)) {
-        sleep_look(pair, dispatcher, info); // what comes to lie there asleep has to know on what
+    WorldMeetings &meetings = app_world->bullet->dynamics.meetings;
+    if (rest && (is_due || meetings.with_sleepers)) {
+        // What comes to lie there asleep has to know on what. Scripts needn't hear of it.
+        Holding silence(&meetings.is_telling, meetings.is_telling || (!is_told && !meetings.with_sleepers));
+        sleep_look(pair, dispatcher, info);
     } else if (!rest || a.bullet_softbody || b.bullet_softbody) {
         btCollisionDispatcher::defaultNearCallback(*pair, *dispatcher, info);
     } else {

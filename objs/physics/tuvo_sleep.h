@@ -35,6 +35,7 @@ void sleep_note_tie(const RigidConstraint &constraint);    // has changed, or is
 void sleep_note_tie(const SoftConstraint &constraint);     // likewise; only the soft body wakes
 
 void sleep_note_change(PhysicObject *physicobject);       // of one in the World
+void sleep_note_join(PhysicObject *physicobject);         // of one that is new in the World
 void sleep_note_return(PhysicObject *physicobject);       // to the World, which it has left for a change
 void sleep_disturb_soft(const btCollisionObject *object); // those that touch it, before it changes or leaves
 

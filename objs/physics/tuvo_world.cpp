@@ -99,6 +99,7 @@ bool WorldAddPhysicObject(World *world, PhysicObject *physicobject) {
     } else {
         dynamics.addCollisionObject(physicobject->collision_object, mask, filter);
     }
+    sleep_note_join(physicobject);
     PhysicObjectTell(physicobject, PhysicNews::kJoined);
     return true;
 }
