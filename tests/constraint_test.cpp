@@ -355,6 +355,10 @@ TEST_F(ConstraintTest, SmoothsOverTime) {
         ExpectNear(ConstraintEvaluate(constraint), each.first);
         put(owner, each.then);
         ExpectNear(ConstraintEvaluate(constraint), each.result);
+        app_run.stats.delta_time = 9; // a hitch leads no further than to the goal
+        put(owner, each.then);
+        ExpectNear(ConstraintEvaluate(constraint), each.then);
+        app_run.stats.delta_time = 0.5f;
         // One frame without a place isn't remembered.
         owner->model_matrix.r0.x = owner->model_matrix.r3.x = NAN;
         ConstraintEvaluate(constraint);
@@ -416,6 +420,42 @@ TEST_F(ConstraintTest, AddOnceWhereverTheirOwnerHangs) {
     EXPECT_EQ(height(ObjectDuplicate(*owner, 0)), 1); // where it was seen
     ObjectDetach(owner);
     EXPECT_EQ(height(owner), 1);
+    run("cst, it = constrain(owner, 'copy_location') it.target, cst.influence = 2, 0.5 return 1");
+    float half = height(owner);
+    Object *other = add("other");
+    ObjectAttach(owner, other);
+    EXPECT_EQ(height(owner), half);
+    // Nor does it shrink by being handed on.
+    run("cst, it = constrain(owner, 'track_target') it.target = 2 return 1");
+    for (int i = 0; i < 99; ++i) {
+        height(owner);
+        ObjectAttach(owner, other);
+    }
+    EXPECT_NEAR(mat4_get_scl(owner->model_matrix).x, 1, 1e-3f);
+}
+
+// A hand holds a sword by its grip, and lets go before or after the sword has left its knight.
+TEST_F(ConstraintTest, LeaveWhatTheyHeldWhereItIsPutDown) {
+    auto lift = [&](float height) {
+        move(target, {0, 0, height});
+        ObjectUpdate(target, true);
+    };
+    for (bool lets_go_first : {true, false}) {
+        lift(5);
+        ObjectAttach(owner, add("knight"));
+        run(R"(
+            cst, it = constrain(owner, 'copy_location') it.target = 2
+            cst, it = constrain(owner, 'offset_location') it.offset = Vec3:Set(0, 0, 1)
+            cst, it = constrain(owner, 'offset_rotation') it.offset = Vec3:Set(90, 0, 0) return 1)");
+        ObjectUpdate(owner, true);
+        lift(7); // the sword's turn hasn't come yet
+        if (lets_go_first) ObjectRemoveConstraint(owner, nullptr);
+        ObjectDetach(owner);
+        ObjectRemoveConstraint(owner, nullptr);
+        ObjectUpdate(owner, true);
+        EXPECT_EQ(owner->model_matrix.r3.z, 6);
+        move(owner, {});
+    }
 }
 
 TEST_F(ConstraintTest, ScriptsHaveLists) {

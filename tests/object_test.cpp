@@ -59,6 +59,17 @@ TEST_F(ObjectTest, AttachingAndDetachingKeepThePlaceInTheWorld) {
     }
     EXPECT_EQ(child->transform.location, (vec3{5, 5, 5}));
 
+    // Also where its parent has just brought it, though it is handed on twice.
+    EXPECT_TRUE(ObjectAttach(child, parent));
+    move(parent, {2, 2, 3});
+    EXPECT_TRUE(ObjectAttach(child, add("other")));
+    EXPECT_TRUE(ObjectDetach(child));
+    EXPECT_LT(VecDistance(mat4_get_loc(child->transform.basis_matrix), {6, 5, 5}), 1e-4f);
+    move(parent, {1, 2, 3});
+    move(child, {5, 5, 5});
+    ObjectUpdate(parent, true);
+    ObjectUpdate(child, true);
+
     // What is hidden goes along, and is put down where it is now.
     EXPECT_TRUE(ObjectAttach(child, parent));
     child->flags &= ~kObjectVisible;
@@ -69,6 +80,15 @@ TEST_F(ObjectTest, AttachingAndDetachingKeepThePlaceInTheWorld) {
     child->flags |= kObjectVisible;
     EXPECT_TRUE(ObjectDetach(child));
     EXPECT_LT(VecDistance(mat4_get_loc(child->transform.basis_matrix), {15, 5, 5}), 1e-4f);
+
+    // What is sticky stays where it is, though its parent is about to go.
+    EXPECT_TRUE(ObjectAttach(child, parent));
+    ObjectUpdate(parent, true);
+    child->flags |= kObjectSticky;
+    move(parent, {1, 2, 3});
+    EXPECT_TRUE(ObjectDetach(child));
+    EXPECT_LT(VecDistance(mat4_get_loc(child->transform.basis_matrix), {15, 5, 5}), 1e-4f);
+    child->flags &= ~kObjectSticky;
 
     parent->transform.scale = {};
     ObjectUpdateBasis(parent);

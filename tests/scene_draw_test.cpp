@@ -37,6 +37,9 @@ TEST_F(SceneDrawTest, DrawsWhatIsShownAgainWhereItIsNow) {
     EXPECT_EQ(draw(), "..../..../..r./....");
     run("a.visible=true c.location=Vec3:Set(0,-1,0)");
     EXPECT_EQ(draw_as_it_is(), "..../.r../..../..r.");
+    // Texts update what they make; then scripts put it elsewhere.
+    run("new=shape('new',-.75,.75,green).object new:Update(false,false) new.location=Vec3:Set(.75,.75,0)");
+    EXPECT_EQ(draw_as_it_is(), "...g/.r../..../..r.");
 }
 
 TEST_F(SceneDrawTest, SortsItsObjects) {

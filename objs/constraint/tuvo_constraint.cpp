@@ -86,24 +86,47 @@ static mat4 evaluate_bone(Constraint *constraint, bool is_local) {
     return pose = matrix;
 }
 
+// What it makes of its object's place. In its parent's space it begins with the basis again.
+static mat4 evaluate_object(Constraint *constraint, const mat4 &basis, const mat4 &place) {
+    const ConstraintKind &kind = *constraint->kind;
+    const Object &object = *constraint->object;
+    bool is_local = object.root && kind.is_local && kind.is_local(constraint->data.settings);
+    ConstraintPass pass = {constraint, is_local ? basis : place};
+    mat4 matrix = constraint_blend(pass.matrix, kind.step(pass), constraint->influence);
+    return is_local ? mat4_mul(ObjectGetRootMatrix(object), matrix) : matrix;
+}
+
 mat4 ConstraintEvaluate(Constraint *constraint) {
     const ConstraintKind *kind = constraint->kind;
     Object *object = constraint->object;
     if (!kind) return constraint->bone ? constraint->bone->pose_matrix : object->model_matrix;
-    bool is_local = kind->is_local && kind->is_local(constraint->data.settings);
-    if (constraint->bone) return evaluate_bone(constraint, is_local);
-    is_local &= object->root != nullptr;
-    ConstraintPass pass = {constraint, is_local ? object->transform.basis_matrix : object->model_matrix};
-    mat4 wanted = kind->step(pass);
-    if (constraint->data.type == ConstraintType::kInverseKinematics) return wanted;
-    mat4 matrix = constraint_blend(pass.matrix, wanted, constraint->influence);
-    ObjectSetModel(object, is_local ? mat4_mul(ObjectGetRootMatrix(*object), matrix) : matrix);
+    if (constraint->bone)
+        return evaluate_bone(constraint, kind->is_local && kind->is_local(constraint->data.settings));
+    if (constraint->data.type != ConstraintType::kInverseKinematics)
+        ObjectSetModel(object,
+                       evaluate_object(constraint, object->transform.basis_matrix, object->model_matrix));
     return object->model_matrix;
 }
 
+static bool is_enabled(const Constraint *constraint) { return constraint->flags & kConstraintEnabled; }
+
 bool ObjectIsConstrained(const Object &object) {
-    auto is_enabled = [](const Constraint *constraint) { return constraint->flags & kConstraintEnabled; };
     return std::any_of(object.constraints.begin(), object.constraints.end(), is_enabled);
+}
+
+mat4 ObjectTryConstraints(const Object &object, mat4 place) {
+    mat4 basis = object.root ? mat4_mul(mat4_inverse(ObjectGetRootMatrix(object)), place) : place;
+    for (Constraint *constraint : object.constraints) {
+        if (!is_enabled(constraint) || !constraint->kind) continue;
+        const SettingsClass &settings = *constraint->kind->settings;
+        void *kept = std::exchange(constraint->data.settings, settings.make());
+        settings.copy(constraint->data.settings, kept);
+        vec3 acceleration = object.acceleration;
+        place = evaluate_object(constraint, basis, place);
+        constraint->object->acceleration = acceleration;
+        settings.free(std::exchange(constraint->data.settings, kept));
+    }
+    return place;
 }
 
 void ObjectEvaluateConstraints(Object *object, bool after_physics) {

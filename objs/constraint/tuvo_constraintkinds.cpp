@@ -14,8 +14,7 @@ using Pass = ConstraintPass;
 
 // Its rotation becomes the axes; scale and location stay.
 static mat4 turn(const mat4 &matrix, const mat3 &axes) {
-    vec3 scl = mat4_get_scl(matrix);
-    return mat4_set_mat3(matrix, mat3_scale(axes, scl.x, scl.y, scl.z));
+    return mat4_set_mat3(matrix, mat3_set_scl(axes, mat4_get_scl(matrix)));
 }
 
 // One more rotation, about the owner's own axes.
@@ -331,13 +330,12 @@ static mat4 follow_limits(const Pass &pass, const FollowLimitsConstraint &settin
                         VecMax(RouteGetMinBounds(&route), VecMin(RouteGetMaxBounds(&route), place)));
 }
 
-// Moves what the constraint remembers towards the value. Frames that take longer than the rate lead beyond
-// it.
+// Moves what the constraint remembers towards the value, and no further, however long the frame has taken.
 template <class Vector>
 static Vector smooth(Vector *kept, Vector value, float rate, Vector (*lerp)(Vector, Vector, float)) {
     const AppStats &stats = app_run.stats;
     if (!is_known(*kept) || stats.app_time == 0) *kept = value;
-    return *kept = lerp(*kept, value, rate != 0 ? rate * stats.delta_time : 1);
+    return *kept = lerp(*kept, value, rate != 0 ? MathMin(rate * stats.delta_time, 1) : 1);
 }
 
 static mat4 lerp_location(const Pass &pass, LerpConstraint &settings) {

@@ -109,6 +109,7 @@ struct OffsetDirectionConstraint : ConstraintTarget {
     float distance = 0;
 };
 
+// Turns the -y side to the target, such as the camera.
 struct BillboardAlignConstraint : ConstraintTarget {
     bool spherical = false;
 };

@@ -97,6 +97,7 @@ bool ObjectAttach(Object *object, Object *parent, Bone *bone) {
     // Below a parent that has shrunk to nothing, no matrix keeps the object where it is.
     mat4 basis = mat4_mul(mat4_inverse(ObjectGetRootMatrix(*object)), place);
     object->transform.basis_matrix = mat4_is_finite(basis) ? basis : place;
+    object->transform.is_ahead = true;
     return true;
 }
 
@@ -108,6 +109,7 @@ bool ObjectDetach(Object *object) {
     ++object_moves;
     object->root = nullptr;
     object->transform.basis_matrix = place;
+    object->transform.is_ahead = true;
     return true;
 }
 

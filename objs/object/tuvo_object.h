@@ -147,9 +147,10 @@ template <class Record> Record *ObjectGetData(const Object *object) {
 Object *ObjectNew(Scene *scene, const char *text, ObjectType type, int subkind);
 // With its children. Null when it was freed; the object itself while a sequence holds it.
 Object *ObjectFree(Object *object);
-void ObjectRename(Object *object, const char *name); // to the nearest name that is free in its scene
-void ObjectRaise(Object *object, int event);         // on its Handler
-bool ObjectIsBeingLoaded(const Object &object);      // saved text sets it, before its first update
+// To the nearest name that is free in its scene; new objects may share one.
+void ObjectRename(Object *object, const char *name);
+void ObjectRaise(Object *object, int event);    // on its Handler
+bool ObjectIsBeingLoaded(const Object &object); // saved text sets it, before its first update
 
 // Changes whenever an object leaves its place among others.
 extern uint32_t object_moves;

@@ -47,21 +47,14 @@ static const mat4 *get_free_place(const Object &object) {
     return has_been_put ? nullptr : PhysicObjectGetFreePlace(object.physicobject);
 }
 
-// The next update will place it elsewhere, or what it hangs from. What is hidden has none, and stays behind
-// when that moves.
+// The next update will place it elsewhere, or what it hangs from.
 static bool is_late(const Object &object) {
+    if (object.flags & kObjectSticky && object.flags & kObjectCreated) return false;
     if (object.transform.is_ahead) return true;
-    if (!object.root || get_free_place(object)) return false;
-    bool stands_still = !(object.flags & (kObjectVisible | kObjectSticky));
-    return stands_still || is_late(*object.root);
+    return object.root && !get_free_place(object) && is_late(*object.root);
 }
 
-static mat4 find_place(const Object &object, bool with_constraints) {
-    bool is_constrained = ObjectIsConstrained(object); // and may be shown elsewhere than its body is
-    if (const mat4 *place = get_free_place(object)) return is_constrained ? *place : object.model_matrix;
-    // What was hidden hasn't gone along with what it hangs from.
-    bool needs_basis = is_constrained ? !with_constraints : object.root && !(object.flags & kObjectSticky);
-    if (!needs_basis && !is_late(object)) return object.model_matrix;
+static mat4 get_basis_place(const Object &object) {
     const mat4 &basis = object.transform.basis_matrix;
     if (!object.root) return basis;
     mat4 root = ObjectFindPlace(*object.root);
@@ -69,8 +62,36 @@ static mat4 find_place(const Object &object, bool with_constraints) {
     return mat4_mul(root, basis);
 }
 
-mat4 ObjectFindPlace(const Object &object) { return find_place(object, true); }
-mat4 ObjectFindOwnPlace(const Object &object) { return find_place(object, false); }
+mat4 ObjectFindPlace(const Object &object) {
+    const mat4 *place = get_free_place(object); // constraints may show the object elsewhere
+    if (place && ObjectIsConstrained(object)) return *place;
+    return is_late(object) ? get_basis_place(object) : object.model_matrix;
+}
+
+static float get_way(const mat4 &from, const mat4 &to) {
+    return VecDistance(mat4_get_loc(from), mat4_get_loc(to));
+}
+
+static float get_turn(const mat4 &from, const mat4 &to) {
+    return VecDistance(from.r0, to.r0) + VecDistance(from.r1, to.r1) + VecDistance(from.r2, to.r2);
+}
+
+mat4 ObjectFindOwnPlace(const Object &object) {
+    const mat4 *free_place = get_free_place(object);
+    mat4 own = free_place ? *free_place : get_basis_place(object);
+    mat4 once = ObjectTryConstraints(object, own), twice = ObjectTryConstraints(object, once);
+    mat4 seen = is_late(object) ? once : object.model_matrix;
+    // What they hold stays there when they are asked again, and what they add to goes further.
+    auto adds = [&](auto distance) { return distance(once, twice) > 0.001f * distance(own, once); };
+    mat4 place = adds(get_turn) ? own : seen;
+    place.r3 = adds(get_way) ? own.r3 : seen.r3;
+    return place;
+}
+
+void ObjectStayBehind(Object *object) {
+    bool goes_along = object->root && !(object->flags & kObjectSticky) && !get_free_place(*object);
+    if (goes_along) object->transform.is_ahead = true;
+}
 
 void ObjectSetModel(Object *object, const mat4 &matrix) {
     bool has_moved = mat4_get_loc(object->model_matrix) != mat4_get_loc(matrix);

@@ -31,8 +31,12 @@ void ObjectPlace(Object *object);               // the model matrix, from the ba
 // For those who can't wait for the next update: the place that the object will have then, though it, or what
 // it hangs from, has been moved since the last one. What is hidden has no update, and a place all the same.
 mat4 ObjectFindPlace(const Object &object);
-// The same without what its constraints make of it, for whoever takes it as a new basis: they work again.
+// The same for whoever takes it as a new basis: without what constraints add to it, as they will do so again.
+// What they hold elsewhere stays there when they let go.
 mat4 ObjectFindOwnPlace(const Object &object);
+// What its constraints would make of a place. They don't remember that they were asked.
+mat4 ObjectTryConstraints(const Object &object, mat4 place);
+void ObjectStayBehind(Object *object); // it is hidden, and doesn't go along with what it hangs from
 void ObjectSetModel(Object *object, const mat4 &matrix); // until the next update, for what isn't placed so
 // Location, rotation and scale from a place in the world, which something else than the basis has made.
 void ObjectFollowPlace(Object *object, const mat4 &place);

@@ -60,7 +60,7 @@ struct Scene {
     bool has_new_order = false; // since the tree last numbered the objects
     uint32_t revision = 0;      // changes with the list of objects
     uint32_t drawings = 0;
-    std::vector<RefOf<Object>> hidden; // in its latest update, which left them where they were
+    std::vector<RefOf<Object>> unplaced; // hidden in its latest update, or new: see ScenePlaceShown
     bool has_stale_renderlists = false;
     // See tuvo_presence.h.
     SceneBuild *build = nullptr; // whose text runs at the moment

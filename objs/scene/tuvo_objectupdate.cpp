@@ -61,7 +61,10 @@ static bool update_one(Object *object, bool with_physics, bool with_bounds) {
     if (is_first) silence.emplace(&object->handler.hold, object->handler.hold + 1);
 
     vec3 start = mat4_get_loc(object->model_matrix);
-    if (is_first || !keeps_place(*object)) place(object, with_physics, with_bounds || is_first);
+    if (is_first || !keeps_place(*object))
+        place(object, with_physics, with_bounds || is_first);
+    else
+        ObjectStayBehind(object);
 
     if (object->kind->update) object->kind->update(object->data.record);
     if (is_first) {
@@ -98,7 +101,7 @@ void UpdatePass::update(const List<Object, uint32_t> &objects) {
     auto is_done = [&](const Object &object) { return object.scene_pass >= number; };
     each_object(objects, [&](Object *object) {
         if (!(object->flags & kObjectVisible)) {
-            object->scene->hidden.push_back(RefSelf(object));
+            object->scene->unplaced.push_back(RefSelf(object));
             if (object->kind->hide) object->kind->hide(object->data.record);
             return;
         }
@@ -110,26 +113,29 @@ void UpdatePass::update(const List<Object, uint32_t> &objects) {
 }
 
 // With a mark of its own, for the scene's pass updates all of it nevertheless: this may leave out physics or
-// bounds, or come before the parent has moved.
+// bounds, or come before the parent has moved. Who updates a new object, as texts do, may still move it.
 void ObjectUpdate(Object *object, bool with_bounds, bool with_physics) {
     RefHold hold;
-    each_below(object, &Object::tree_pass, UpdatePass().number,
-               [=](Object *one) { return update_one(one, with_physics, with_bounds); });
+    each_below(object, &Object::tree_pass, UpdatePass().number, [=](Object *one) {
+        if (!(one->flags & kObjectCreated)) one->scene->unplaced.push_back(RefSelf(one));
+        return update_one(one, with_physics, with_bounds);
+    });
 }
 
 // What hangs on it stood still, too. Effects and skeletons raise events meanwhile.
 static void place_shown(Object *object) {
     each_below(object, &Object::tree_pass, UpdatePass().number, [](Object *one) {
-        if (one->flags & kObjectCreated && !keeps_place(*one)) place(one, true, true);
+        bool is_placed = one->flags & kObjectCreated && !keeps_place(*one);
+        is_placed ? place(one, true, true) : ObjectStayBehind(one);
         return !one->freed;
     });
 }
 
 void ScenePlaceShown(Scene *scene) {
-    for (size_t i = 0; i < scene->hidden.size(); ++i) {
-        Object *object = scene->hidden[i];
+    for (size_t i = 0; i < scene->unplaced.size(); ++i) {
+        Object *object = scene->unplaced[i];
         if (!object || !(object->flags & kObjectVisible)) continue;
-        scene->hidden[i] = nullptr;
+        scene->unplaced[i] = nullptr;
         place_shown(object);
     }
 }

@@ -16,5 +16,6 @@ struct UpdatePass {
     uint64_t number;
 };
 
-// Places what has been shown since the scene's update, which would be seen for a frame where it vanished.
+// Places what has been shown, or made, since the scene's update. It would be seen for a frame where it
+// vanished, or where the original of a copy is.
 void ScenePlaceShown(Scene *scene);

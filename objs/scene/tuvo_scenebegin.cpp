@@ -38,6 +38,7 @@ static void begin(Object *object) {
 void SceneBegin(Scene *scene) {
     RefHold hold;
     scene->is_waiting = false;
+    scene->unplaced.clear(); // its text has put everything in its place
     AnmBegin(&scene->animation);
     ListWalk walk(&scene->objects);
     while (Object *object = walk.next()) begin(object);

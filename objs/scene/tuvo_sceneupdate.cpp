@@ -41,7 +41,7 @@ void SceneUpdate(Scene *scene) {
     if (scene->flags & kSceneNeedsPurge) SceneFlush(scene);
     assert(is_whole(*scene));
     app_event.scene = scene;
-    scene->hidden.clear();
+    scene->unplaced.clear();
     UpdatePass().update(scene->objects);
     SceneRaise(scene, kOnUpdate);
     assert(is_whole(*scene));
