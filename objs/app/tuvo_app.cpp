@@ -147,10 +147,13 @@ int32_t AppStart(const char *package_path, const char *password, int32_t key_siz
     }
     lib->flags |= kLibReadOnly;
     restart();
+    app->is_unwanted = false;
     app_load_startup_scene();
     app_raise(kOnStart);
     AppAutoPlay();
+    bool is_unwanted = app->is_unwanted;
     AppPlay();
+    if (is_unwanted) AppStop();
     app_run.stats = {};
     app_clear_input();
     if (app_world) WorldSync(app_world);
@@ -177,6 +180,7 @@ static bool app_change_state(RunState state, int event, void (*change_media)() =
 
 bool AppPlay() {
     ProfilerZone zone("AppPlay");
+    app->is_unwanted = false;
     return app_change_state(kPlay, app_run.state == kPause ? kOnResume : kOnPlay, AppResumeMedia);
 }
 
@@ -187,6 +191,7 @@ bool AppPause() {
 
 bool AppStop() {
     ProfilerZone zone("AppStop");
+    app->is_unwanted = true;
     if (!app_change_state(kStop, kOnStop)) return false;
     LvmThread *held = ldb.lvmthread;
     app->stop_pending = held && held->handler == &app->handler && ldb.event == kOnStop;

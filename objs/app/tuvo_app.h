@@ -32,6 +32,7 @@ struct _App {
     List<Scene> scenes;               // see tuvo_scenelist.h
     bool is_unloading = false;        // all of them: nothing is loaded meanwhile
     List<AppRequest, uint32_t> queue; // see tuvo_queue.h
+    bool is_unwanted = false;         // a script has stopped it before it played
     bool stop_pending = false;        // the debugger holds the App: it stops at the next reset
 };
 

@@ -118,9 +118,12 @@ static Progress add_to_scene(AppRequest *request) {
         request->fresh = SceneFreshUids(*target, request->asset);
         scene_additive_target = target;
     }
+    const Asset *asset = request->asset;
+    bool is_over = request->has_joined && asset && !(asset->flags & kAssetLoading); // somebody couldn't wait
+    if (is_over) return Progress::kDone;
     SceneBuildScope scope(&request->build);
     SceneAddition addition(*target, request->asset, request->fresh);
-    bool goes_on = LibASync(*request);
+    bool goes_on = LibASync(*request, [] { add_to_scene(app->queue[0]); });
     request->has_joined = !scene_additive_target;
     scene_additive_target = nullptr;
     return goes_on ? Progress::kGoesOn : Progress::kDone;

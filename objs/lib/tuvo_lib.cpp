@@ -189,8 +189,10 @@ LibFileScope::~LibFileScope() {
 bool lib_run_file(const char *name, LvmThread *thread) {
     ProfilerZone zone("LibLoad");
     LibFileScope scope(running_asset());
-    return lib_read_file(name, &lib->text_stream) &&
-           LvmRun(thread, StreamView(lib->text_stream), name) == kLvmCompleted;
+    if (lib_read_file(name, &lib->text_stream))
+        return LvmRun(thread, StreamView(lib->text_stream), name) == kLvmCompleted;
+    if (lib_file_exists(name)) LogPrint("\"%s\" can't be read: it is damaged or read-protected.\n", name);
+    return false;
 }
 
 bool LibLoad(const char *name) { return lib_run_file(name, nullptr); }

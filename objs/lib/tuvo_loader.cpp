@@ -14,6 +14,7 @@ static struct {
     RefOf<LvmThread> thread; // kept for the next request
     std::string file;        // that runs; empty between requests
     RefOf<Asset> asset;      // that it builds, if it is an asset's
+    void (*rest)();          // runs a slice for whoever can't wait
     bool is_running = false; // rather than waiting for the next slice
     bool is_cancelled = false;
 } loader;
@@ -70,7 +71,7 @@ static std::string file_of(const AsyncRequest &request) {
     return request.asset ? AssetFileName(*request.asset) : "";
 }
 
-bool LibASync(const AsyncRequest &request) {
+bool LibASync(const AsyncRequest &request, void (*rest)()) {
     ProfilerZone zone("LibASync");
     std::string file = file_of(request);
     if (!file.empty() && file == loader.file) {
@@ -79,13 +80,14 @@ bool LibASync(const AsyncRequest &request) {
         if (!loader.file.empty()) LibASyncCancel();
         Asset *asset = request.asset;
         bool is_wanted = asset ? !asset->object && !(asset->flags & kAssetLoading) : !file.empty();
+        loader.rest = rest ? rest : go_on;
         if (is_wanted) start(file, asset);
     }
     return !loader.file.empty();
 }
 
 void LibASyncFinish(Asset *asset) {
-    while (loader.asset == asset && !loader.is_running) go_on();
+    while (loader.asset == asset && !loader.is_running) loader.rest();
 }
 
 void LibASyncCancel() {

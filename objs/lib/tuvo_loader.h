@@ -22,8 +22,9 @@ struct AsyncRequest {
 };
 
 // Starts the request or goes on with it for a slice. True while there is more to do; once it gives false, the
-// asset is loaded, or the object's file has run, as far as they could be.
-bool LibASync(const AsyncRequest &request);
+// asset is loaded, or the object's file has run, as far as they could be. For whoever can't wait,
+// "rest" runs a slice, where the file needs more around it.
+bool LibASync(const AsyncRequest &request, void (*rest)() = nullptr);
 
 void LibASyncFinish(Asset *asset); // at once: something needs it now
 void LibASyncCancel();             // frees what the request under way has built

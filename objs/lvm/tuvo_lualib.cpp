@@ -119,7 +119,11 @@ static int lvm_require(lua_State *L) {
     std::string content;
     if (!UtilsReadFile(path, &content)) return luaL_error(L, "Unable to load module.");
     if (content.empty()) return luaL_error(L, "Module file is empty.");
-    if (ChunkLoad(L, content, path) == 0) lua_call(L, 0, LUA_MULTRET);
+    if (ChunkLoad(L, content, path) == 0) {
+        lua_call(L, 0, LUA_MULTRET);
+    } else {
+        LogPrint("%s\n", lua_tostring(L, -1)); // scripts get it in the place of the module
+    }
     return 1;
 }
 
