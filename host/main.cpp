@@ -6,8 +6,11 @@
 #include "wrap/tuvo_modules.h"
 
 #include <algorithm>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <fcntl.h>
+#include <unistd.h>
 #ifdef __SANITIZE_ADDRESS__
 #include <sanitizer/lsan_interface.h>
 #endif
@@ -103,7 +106,34 @@ static void host_close_window() {
     glfwTerminate();
 }
 
+// Where whoever starts the game has closed them, the log would go to what is opened next, such as the
+// display.
+static void host_open_standard_files() {
+    int file;
+    do file = open("/dev/null", O_RDWR);
+    while (file >= 0 && file <= STDERR_FILENO);
+    close(file);
+}
+
+static volatile sig_atomic_t is_told_to_end; // by the terminal, "kill" or the end of the session
+
+// The display gets its mode back then. Where a script hangs, the alarm ends the process, or a second Ctrl+C.
+static void host_end_by_signals() {
+    struct sigaction action = {}, before;
+    action.sa_handler = [](int) {
+        if (!is_told_to_end) alarm(10);
+        is_told_to_end = 1;
+    };
+    for (int signal : {SIGINT, SIGTERM, SIGHUP}) {
+        action.sa_flags = SA_RESTART;
+        if (signal == SIGINT) action.sa_flags |= SA_RESETHAND; // others may come twice
+        if (sigaction(signal, nullptr, &before) == 0 && before.sa_handler != SIG_IGN)
+            sigaction(signal, &action, nullptr);
+    }
+}
+
 int main(int, char **arguments) {
+    host_open_standard_files();
     GLFWwindow *window = host_open_window();
     if (!window) {
         glfwTerminate();
@@ -117,6 +147,7 @@ int main(int, char **arguments) {
     glfwSetFramebufferSizeCallback(window, host_framebuffer_size_callback);
     glfwSetWindowRefreshCallback(window, host_frame);
 
+    host_end_by_signals();
     AppInit(arguments[0]);
     int width, height;
     glfwGetFramebufferSize(window, &width, &height);
@@ -125,7 +156,7 @@ int main(int, char **arguments) {
     atexit(host_close_window); // an error in a script ends the process, and the display gets its mode back
     AppStart("Untitled.tvb", nullptr);
     bool opened = AppHasProject();
-    while (AppIsRunning() && !glfwWindowShouldClose(window)) {
+    while (AppIsRunning() && !glfwWindowShouldClose(window) && !is_told_to_end) {
         glfwPollEvents();
         // Games know two gamepads, by these numbers: a second player's is 2, whatever is plugged in as 1.
         for (int id : {0, 2}) host_poll_gamepad(id);

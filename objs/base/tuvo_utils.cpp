@@ -272,7 +272,8 @@ template <class Write> static bool write_successor(const fs::path &path, const f
     FILE *file = fopen(path.c_str(), "wbx");
     if (!file) return false;
     error.clear();
-    if (fs::exists(status)) fs::permissions(path, status.permissions(), error);
+    bool is_alike = !fs::exists(status) || fs::status(path, error).permissions() == status.permissions();
+    if (!is_alike) fs::permissions(path, status.permissions(), error); // which shared folders may refuse
     bool written = !error && write(file);
     written = fclose(file) == 0 && written;
     if (!written) fs::remove(path, error);

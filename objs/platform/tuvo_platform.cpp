@@ -1,5 +1,6 @@
 #include "objs/platform/tuvo_platform.h"
 
+#include <cerrno>
 #include <cstdio>
 #include <fcntl.h>
 #include <pwd.h>
@@ -26,9 +27,10 @@ static uint64_t process_status(const char *format) {
 uint64_t platform_memory() { return process_status("VmRSS: %llu"); }
 uint64_t platform_memory_peak() { return process_status("VmHWM: %llu"); }
 
+// Shared folders may know no waiting for a folder: they give EINVAL, and have done what they can.
 static bool flush(const std::string &path, int (*wait)(int file)) {
     int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
-    bool flushed = file != -1 && wait(file) == 0;
+    bool flushed = file != -1 && (wait(file) == 0 || errno == EINVAL);
     if (file != -1) close(file);
     return flushed;
 }
