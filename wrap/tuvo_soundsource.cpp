@@ -14,7 +14,10 @@ static void set_auto_velocity(SoundSource *source, bool automatic) {
     source->flags = automatic ? source->flags | kSoundAutoVelocity : source->flags & ~kSoundAutoVelocity;
 }
 
-static RunState get_state(SoundSource *source) { return SoundSourceGetState(*source); }
+static RunState get_state(SoundSource *source) {
+    bool plays_unheard = sfx->is_lost && source->voice == kSoundVirtual;
+    return plays_unheard ? kPlay : SoundSourceGetState(*source);
+}
 static void set_state(SoundSource *source, int32_t state) {
     if (state == kStop) SoundSourceStop(source);
     if (state == kPlay) SoundSourcePlay(source);

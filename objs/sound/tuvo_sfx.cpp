@@ -103,7 +103,17 @@ static bool use_device(ALCdevice *device, bool is_loopback, const SfxConfig &con
     return sfx->context;
 }
 
+bool SfxIsConnected() {
+    if (!sfx->is_lost && !get_integer(ALC_CONNECTED)) {
+        sfx->is_lost = true;
+        LogPrint(
+            "The sound device is gone: all goes on, but nothing is heard until the game is started again.\n");
+    }
+    return !sfx->is_lost;
+}
+
 static void open_device(const SfxConfig &config) {
+    sfx->is_lost = false;
     if (!use_device(alcOpenDevice(nullptr), false, config)) {
         use_device(alcLoopbackOpenDeviceSOFT(nullptr), true, config);
         LogPrint("There is no sound device to play on: all goes on, but nothing is heard.\n");

@@ -56,6 +56,7 @@ struct _Sfx {
     ALCdevice *device = nullptr;
     ALCcontext *context = nullptr;
     bool is_loopback = false;
+    bool is_lost = false; // it was there when the game began
     SfxConfig soundconfig;
     SfxSettings soundsettings;
 
@@ -79,6 +80,7 @@ extern _Sfx *const sfx;
 // Again for another configuration: what plays goes on, the settings and the effect slots start anew.
 void SfxInit(const SfxConfig &config = {});
 void SfxExit();
+bool SfxIsConnected(); // false for good once the device is gone, as headphones that were pulled out
 void SfxSendSettings();
 float SfxLimitUnit(float meters); // to the longest one in which sound is no faster than in air
 

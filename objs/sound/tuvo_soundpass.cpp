@@ -44,7 +44,7 @@ static void go_on_unheard(SoundSource *source) {
 // OpenAL also stops when a long frame has emptied a stream's pieces.
 bool SoundSourceCatchUp(SoundSource *source) {
     if (source->voice != kSoundHeard || SoundSourceGetState(*source) != kStop) return source->playlist;
-    bool is_over = !source->stream || (source->stream->has_ended && !source->must_seek);
+    bool is_over = !sfx->is_lost && (!source->stream || (source->stream->has_ended && !source->must_seek));
     if (is_over && !(source->flags & kSoundAutoLoop)) {
         end(source);
         return false;
@@ -139,10 +139,11 @@ static void update(List<SoundSource, uint16_t> *playlist, size_t voices, vec3 li
 void SoundSourcesUpdate(vec3 listener) {
     ProfilerZone zone("SoundSourcesUpdate");
     if (pro) pro->sounds.clear();
+    bool is_heard = SfxIsConnected(); // OpenAL would end all sounds at once
     SoundSourcesPlayWaiting();
     alcSuspendContext(sfx->context); // OpenAL takes all changes at once
-    update(&sfx->stereo_list, sfx->stereo_list.count, listener);
-    update(&sfx->mono_list, size_t(sfx->mono_sources), listener);
+    update(&sfx->stereo_list, is_heard ? sfx->stereo_list.count : 0, listener);
+    update(&sfx->mono_list, is_heard ? size_t(sfx->mono_sources) : 0, listener);
     alcProcessContext(sfx->context);
     SfxRender(app_run.stats.delta_time);
 
