@@ -4,3 +4,12 @@ check("the sea lies below", sea.z > sea.y)
 check("the wood is brown", wood.x > wood.y and wood.y > wood.z and wood.x < 180)
 check("the brass is brighter", knob.x > wood.x + 50)
 check("the waves are heard", hear().left > 0.001)
+
+-- A library of two files, one of which asks for the other.
+os.execute("mkdir tools")
+for name, text in pairs{init = 'return require(... .. ".double")(4)', double = "return function(x) return 2 * x end"} do
+    local file = io.open("tools/" .. name .. ".lua", "w")
+    file:write(text)
+    file:close()
+end
+check("scripts find libraries", require("tools") == 8)

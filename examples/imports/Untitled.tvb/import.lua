@@ -2,6 +2,7 @@
 --     picture("wood", "wood.pam")             a texture, also of a .ktx file
 --     font("letters", "letters.pam")          a texture for texts: letters.sh draws such a picture
 --     model("television", "television.obj")   a mesh: each material of the file is a primitive
+-- and scripts can use Lua libraries: require("inspect") runs inspect.lua, or inspect/init.lua, once.
 local function read(path)
     local file = assert(io.open(path, "rb"))
     local bytes = file:read("*a")
@@ -67,33 +68,45 @@ end
 local function turn(x, y, z) return Vec3:Set(x, -z, y) end
 local read_as = {v = turn, vn = turn, vt = function(u, v) return Vec2:Set(u, 1 - v) end}
 
+-- Some programs count from the latest one back, with a minus.
+local function pick(list, number)
+    local i = tonumber(number)
+    return list[i and i < 0 and #list + 1 + i or i]
+end
+
 function model(name, path)
-    local found, parts, corners = {v = {}, vn = {}, vt = {}}, {}, {}
+    local found, parts, part = {v = {}, vn = {}, vt = {}}, {}, nil
     for line in io.lines(path) do
         local word, rest = line:match("(%S+)%s+(.*)")
         if read_as[word] then
             local x, y, z = rest:match("(%S+)%s+(%S+)%s*(%S*)")
             table.insert(found[word], read_as[word](tonumber(x), tonumber(y), tonumber(z)))
-        elseif word == "usemtl" or word == "f" and #parts == 0 then
-            parts[#parts + 1] = {name = rest, first = #corners}
+        elseif word == "usemtl" or word == "f" and not part then
+            part = parts[rest] -- each object of the file may name its material again
+            if not part then
+                part = {name = rest}
+                parts[rest], parts[#parts + 1] = part, part
+            end
         end
         if word == "f" then
             local face = {}
-            for v, vt, vn in rest:gmatch("(%d+)/?(%d*)/?(%d*)") do
-                face[#face + 1] = {found.v[tonumber(v)], found.vt[tonumber(vt)], found.vn[tonumber(vn)]}
+            for v, vt, vn in rest:gmatch("(-?%d+)/?(-?%d*)/?(-?%d*)") do
+                face[#face + 1] = {pick(found.v, v), pick(found.vt, vt), pick(found.vn, vn)}
             end
             for i = 3, #face do
-                for _, corner in ipairs{face[1], face[i - 1], face[i]} do corners[#corners + 1] = corner end
+                for _, corner in ipairs{face[1], face[i - 1], face[i]} do part[#part + 1] = corner end
             end
         end
     end
 
-    local geometry, elements = Mesh.New(name).geometry, {}
+    local corners, geometry, elements = {}, Mesh.New(name).geometry, {}
+    for _, part in ipairs(parts) do
+        for _, corner in ipairs(part) do corners[#corners + 1] = corner end
+    end
     geometry:AllocVertexArray(#corners, false, false, true, 1, false, 0)
     geometry:AllocPrimitives(#parts, #corners)
     for i, part in ipairs(parts) do
-        local last = parts[i + 1] and parts[i + 1].first or #corners
-        geometry:SetPrimitive(i - 1, part.name, Graphics.BeginMode.kTriangles, last - part.first)
+        geometry:SetPrimitive(i - 1, part.name, Graphics.BeginMode.kTriangles, #part)
     end
     local vertices = geometry.vertex_array
     for i, corner in ipairs(corners) do
@@ -108,4 +121,13 @@ function model(name, path)
         geometry:CalculateNormals(false)
         geometry:BuildVertexData()
     end
+end
+
+function require(name)
+    local loaded, path = package.loaded, name:gsub("%.lua$", ""):gsub("%.", "/")
+    if loaded[name] == nil then
+        path = path .. (Utils:IsFile(path .. ".lua") and ".lua" or "/init.lua")
+        loaded[name] = assert(loadfile(path))(name) or loaded[name] or true
+    end
+    return loaded[name]
 end
