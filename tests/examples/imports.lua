@@ -13,3 +13,4 @@ for name, text in pairs{init = 'return require(... .. ".double")(4)', double = "
     file:close()
 end
 check("scripts find libraries", require("tools") == 8)
+check("and files by their whole name", require("./tools/double.lua")(3) == 6)

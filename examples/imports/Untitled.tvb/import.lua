@@ -123,7 +123,9 @@ function model(name, path)
     end
 end
 
+local run = require -- a file by its whole name, for each script anew
 function require(name)
+    if Utils:IsFile(name) then return run(name) end
     local loaded, path = package.loaded, name:gsub("%.lua$", ""):gsub("%.", "/")
     if loaded[name] == nil then
         path = path .. (Utils:IsFile(path .. ".lua") and ".lua" or "/init.lua")
