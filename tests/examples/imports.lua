@@ -7,10 +7,11 @@ check("the waves are heard", hear().left > 0.001)
 
 -- A library of two files, one of which asks for the other.
 os.execute("mkdir tools")
-for name, text in pairs{init = 'return require(... .. ".double")(4)', double = "return function(x) return 2 * x end"} do
+local double = "two = 2 return function(x) return two * x end"
+for name, text in pairs{init = 'return require(... .. ".double")(4)', double = double} do
     local file = io.open("tools/" .. name .. ".lua", "w")
     file:write(text)
     file:close()
 end
-check("scripts find libraries", require("tools") == 8)
+check("scripts find libraries, and what these make", require("tools") == 8 and _G.two == 2)
 check("and files by their whole name", require("./tools/double.lua")(3) == 6)

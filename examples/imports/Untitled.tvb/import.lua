@@ -129,7 +129,8 @@ function require(name)
     local loaded, path = package.loaded, name:gsub("%.lua$", ""):gsub("%.", "/")
     if loaded[name] == nil then
         path = path .. (Utils:IsFile(path .. ".lua") and ".lua" or "/init.lua")
-        loaded[name] = assert(loadfile(path))(name) or loaded[name] or true
+        local library = setfenv(assert(loadfile(path)), _G) -- what it makes without local, all scripts know
+        loaded[name] = library(name) or loaded[name] or true
     end
     return loaded[name]
 end
