@@ -458,6 +458,50 @@ TEST_F(ConstraintTest, LeaveWhatTheyHeldWhereItIsPutDown) {
     }
 }
 
+// Between two updates, when what they look at has been moved, and in a pause.
+TEST_F(ConstraintTest, LeaveTheirOwnerWhereAScriptHasPutIt) {
+    Object *parent = add("parent"), *other = add("other");
+    add("eye@4", nullptr, ObjectType::kCamera);
+    auto place = [&] {
+        ObjectUpdate(other, true);
+        ObjectUpdate(owner, true);
+        ObjectRemoveConstraint(owner, nullptr);
+        return mat4_get_loc(owner->model_matrix);
+    };
+    run("cst, it = constrain(owner, 'ortho_anchor') it.target = 4 return 1");
+    move(owner, {0, 3, 0});
+    ObjectAttach(owner, other);
+    EXPECT_EQ(place().y, 3);
+
+    ObjectAttach(owner, parent);
+    for (vec3 scale : {vec3{1, 1, 1}, vec3{}}) {
+        parent->transform.scale = scale;
+        move(parent, {});
+        ObjectUpdate(parent, true);
+        run("cst, it = constrain(owner, 'clamp_location') it.local_space, it.max_lock_x, it.max.x = 1, 1, 1 return 1");
+        move(parent, {9, 0, 0});
+        ObjectDetach(owner);
+        ObjectRemoveConstraint(owner, nullptr);
+        EXPECT_EQ(place().x, 9);
+        move(owner, {});
+        ObjectAttach(owner, parent);
+    }
+
+    ObjectDetach(owner);
+    app_run.stats.app_time = 1;
+    app_run.stats.delta_time = 0.1f;
+    run("cst, it = constrain(owner, 'lerp_location') it.interpolation = 1 return 1");
+    for (float x : {1, 11}) {
+        move(owner, {x, 0, 0});
+        ObjectUpdate(owner, true);
+    }
+    EXPECT_EQ(owner->model_matrix.r3.x, 2);
+    app_run.stats.delta_time = 0;
+    ObjectAttach(owner, other);
+    EXPECT_EQ(place().x, 2);
+    EXPECT_EQ(owner->transform.basis_matrix.r3.x, 11);
+}
+
 TEST_F(ConstraintTest, ScriptsHaveLists) {
     ExpectScripts({
         {"owner:AddConstraint('Look@77', 0).uid", "77"},

@@ -1,10 +1,13 @@
 #include "objs/constraint/tuvo_constraint.h"
 
 #include "objs/base/tuvo_rename.h"
+#include "objs/base/tuvo_run.h"
+#include "objs/base/tuvo_scope.h"
 #include "objs/bind/tuvo_bind.h"
 #include "objs/object/tuvo_objectplace.h"
 
 #include <algorithm>
+#include <optional>
 
 static Constraint *constraint_new(Object *object, Bone *bone, const char *text, ConstraintType type) {
     Constraint *constraint = new Constraint;
@@ -115,15 +118,23 @@ bool ObjectIsConstrained(const Object &object) {
 }
 
 mat4 ObjectTryConstraints(const Object &object, mat4 place) {
+    if (!ObjectIsConstrained(object)) return place;
+    // They find what they would in an update: the object and its parent in their places, and time that
+    // passes.
+    Holding<float> time(&app_run.stats.delta_time, 0.02f);
+    std::optional<Holding<mat4>> root;
+    if (object.root) root.emplace(&object.root->model_matrix, ObjectFindPlace(*object.root));
     mat4 basis = object.root ? mat4_mul(mat4_inverse(ObjectGetRootMatrix(object)), place) : place;
+    if (!mat4_is_finite(basis)) basis = object.transform.basis_matrix; // the parent has shrunk to nothing
     for (Constraint *constraint : object.constraints) {
         if (!is_enabled(constraint) || !constraint->kind) continue;
         const SettingsClass &settings = *constraint->kind->settings;
         void *kept = std::exchange(constraint->data.settings, settings.make());
         settings.copy(constraint->data.settings, kept);
-        vec3 acceleration = object.acceleration;
+        Object *owner = constraint->object;
+        Holding<mat4> model(&owner->model_matrix, place);
+        Holding<vec3> acceleration(&owner->acceleration, owner->acceleration);
         place = evaluate_object(constraint, basis, place);
-        constraint->object->acceleration = acceleration;
         settings.free(std::exchange(constraint->data.settings, kept));
     }
     return place;
