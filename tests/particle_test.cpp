@@ -1,4 +1,5 @@
 #include "objs/object/tuvo_presence.h"
+#include "objs/scene/tuvo_objectupdate.h"
 #include "tests/particle_fixture.h"
 #include "tests/written.h"
 
@@ -201,6 +202,16 @@ TEST_F(ParticleTest, ScriptsMayChangeWhatPlays) {
     SceneListener::listen(&network->particleemitters[0]->handler, {kOnCreate});
     pass(0.1f, 3);
     EXPECT_EQ(names(), "");
+}
+
+// A fire sets the next one alight, frame by frame.
+TEST_F(ParticleTest, EffectsThatCopyThemselvesLeaveTimeForThePicture) {
+    run("fires=1 pem=emitter('fire') mod,data=modifier(pem,'kSpawn') fix(data.rate,10) psy=system(1)");
+    SceneListener::listen(&LibGetParticleNetwork("effect")->particleemitters[0]->handler, {kOnCreate});
+    codes["Create"] = [] { run("if fires<50 then fires=fires+1 psy.object:Duplicate(7806) end"); };
+    EXPECT_EQ(after(0.1f, "fires"), "2");
+    ScenePlaceShown(scene);
+    EXPECT_EQ(run("result=fires"), "3");
 }
 
 TEST_F(ParticleTest, SlotsGrowAndScriptsKeepWhatTheyHold) {

@@ -10,6 +10,7 @@
 #include "objs/physics/tuvo_physicobject.h"
 #include "objs/sensor/tuvo_sensor.h"
 
+#include <algorithm>
 #include <optional>
 
 static void update_bounds(Object *object) {
@@ -131,8 +132,10 @@ static void place_shown(Object *object) {
     });
 }
 
+// What is made meanwhile waits for the next picture: effects that copy themselves would find no end.
 void ScenePlaceShown(Scene *scene) {
-    for (size_t i = 0; i < scene->unplaced.size(); ++i) {
+    size_t count = scene->unplaced.size();
+    for (size_t i = 0; i < std::min(count, scene->unplaced.size()); ++i) {
         Object *object = scene->unplaced[i];
         if (!object || !(object->flags & kObjectVisible)) continue;
         scene->unplaced[i] = nullptr;
