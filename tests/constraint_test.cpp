@@ -458,6 +458,24 @@ TEST_F(ConstraintTest, LeaveWhatTheyHeldWhereItIsPutDown) {
     }
 }
 
+TEST_F(ConstraintTest, LeaveWhatTheyHeldWhenItsParentWalksOrIsPutDown) {
+    Object *knight = add("knight"), *gem = add("gem");
+    run("cst, it = constrain(owner, 'offset_location') it.offset = Vec3:Set(0, 0, 5) return 1");
+    ObjectAttach(owner, knight);
+    ObjectAttach(knight, target);
+    ObjectUpdate(target, true);
+    ObjectAttach(gem, owner);
+    ObjectUpdate(target, true);
+    ObjectDetach(knight);
+    ObjectDetach(gem);
+    EXPECT_EQ(gem->transform.basis_matrix.r3.z, 0);
+
+    move(knight, {1, 0, 0});
+    ObjectRemoveConstraint(owner, nullptr);
+    ObjectDetach(owner);
+    EXPECT_EQ(mat4_get_loc(owner->transform.basis_matrix), (vec3{1, 0, 5}));
+}
+
 // Between two updates, when what they look at has been moved, and in a pause.
 TEST_F(ConstraintTest, LeaveTheirOwnerWhereAScriptHasPutIt) {
     Object *parent = add("parent"), *other = add("other");

@@ -97,6 +97,24 @@ TEST_F(ObjectTest, AttachingAndDetachingKeepThePlaceInTheWorld) {
     EXPECT_EQ(child->transform.basis_matrix, child->model_matrix);
 }
 
+// A bus hears of its update before those that it carries have followed it.
+TEST_F(ObjectTest, WhoGetsOffIsWhereTheParentIsNow) {
+    Object *bus = add("bus"), *man = add("man", bus), *seat = add("seat", bus);
+    listen(bus);
+    auto ride = [&](float x, const std::string &script) {
+        scripts[kOnUpdate] = "scn:GetObject('man'):" + script;
+        move(bus, {x, 0, 0});
+        ObjectUpdate(bus, true);
+        scripts.clear();
+        ObjectUpdate(man, true);
+        return man->model_matrix.r3.x;
+    };
+    ObjectUpdate(bus, true);
+    EXPECT_EQ(ride(100, "Attach(scn:GetObject('seat'),nil)"), 100);
+    EXPECT_EQ(man->root, seat);
+    EXPECT_EQ(ride(200, "Detach()"), 200);
+}
+
 TEST_F(ObjectTest, FreeingTakesTheChildrenAlongFromTheLastOn) {
     Object *a = add("a"), *b = add("b", a), *c = add("c", a), *d = add("d", c), *held = add("held", a);
     for (Object *object : {a, b, c, d, held}) listen(object);

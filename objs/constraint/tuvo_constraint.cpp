@@ -105,9 +105,11 @@ mat4 ConstraintEvaluate(Constraint *constraint) {
     if (!kind) return constraint->bone ? constraint->bone->pose_matrix : object->model_matrix;
     if (constraint->bone)
         return evaluate_bone(constraint, kind->is_local && kind->is_local(constraint->data.settings));
-    if (constraint->data.type != ConstraintType::kInverseKinematics)
+    if (constraint->data.type != ConstraintType::kInverseKinematics) {
         ObjectSetModel(object,
                        evaluate_object(constraint, object->transform.basis_matrix, object->model_matrix));
+        object->transform.is_held = true;
+    }
     return object->model_matrix;
 }
 

@@ -95,21 +95,20 @@ bool ObjectAttach(Object *object, Object *parent, Bone *bone) {
         object->root_bone = bone;
     }
     // Below a parent that has shrunk to nothing, no matrix keeps the object where it is.
-    mat4 basis = mat4_mul(mat4_inverse(ObjectGetRootMatrix(*object)), place);
+    mat4 basis = mat4_mul(mat4_inverse(ObjectFindRootMatrix(*object)), place);
     object->transform.basis_matrix = mat4_is_finite(basis) ? basis : place;
-    object->transform.is_ahead = true;
     return true;
 }
 
 bool ObjectDetach(Object *object) {
     if (!object->root) return false;
     mat4 place = ObjectFindOwnPlace(*object);
+    object->transform.is_ahead = ObjectFindPlace(*object) != object->model_matrix;
     if (Bone *bone = std::exchange(object->root_bone, nullptr)) ListSwapRemove(&bone->attachments, object);
     ListSwapRemove(&object->root->attachments, object);
     ++object_moves;
     object->root = nullptr;
     object->transform.basis_matrix = place;
-    object->transform.is_ahead = true;
     return true;
 }
 

@@ -40,6 +40,7 @@ mat4 ObjectGetRootMatrix(const Object &object) {
 void ObjectPlace(Object *object) {
     const mat4 &basis = object->transform.basis_matrix;
     ObjectSetModel(object, object->root ? mat4_mul(ObjectGetRootMatrix(*object), basis) : basis);
+    object->transform.is_held = false;
 }
 
 static const mat4 *get_free_place(const Object &object) {
@@ -54,18 +55,39 @@ static bool is_late(const Object &object) {
     return object.root && !get_free_place(object) && is_late(*object.root);
 }
 
-static mat4 get_basis_place(const Object &object) {
-    const mat4 &basis = object.transform.basis_matrix;
-    if (!object.root) return basis;
+// Only its parent moves it, which may have been updated already while its own turn is yet to come.
+static bool follows(const Object &object) {
+    bool is_held = object.transform.is_held || ObjectIsConstrained(object);
+    return object.root && !is_held && !(object.flags & kObjectSticky) && !get_free_place(object);
+}
+
+// What constraints held elsewhere, and have let go since the last update, hangs where it was seen.
+static mat4 get_basis(const Object &object) {
+    const Transform &own = object.transform;
+    if (!object.root || !own.is_held || own.is_ahead || ObjectIsConstrained(object)) return own.basis_matrix;
+    mat4 basis = mat4_mul(mat4_inverse(ObjectGetRootMatrix(object)), object.model_matrix);
+    return mat4_is_finite(basis) ? basis : own.basis_matrix;
+}
+
+static mat4 find_root_matrix(const Object &object) {
     mat4 root = ObjectFindPlace(*object.root);
-    if (object.root_bone) root = mat4_mul(root, object.root_bone->pose_matrix);
-    return mat4_mul(root, basis);
+    return object.root_bone ? mat4_mul(root, object.root_bone->pose_matrix) : root;
+}
+
+static mat4 get_basis_place(const Object &object) {
+    mat4 basis = get_basis(object);
+    return object.root ? mat4_mul(find_root_matrix(object), basis) : basis;
 }
 
 mat4 ObjectFindPlace(const Object &object) {
     const mat4 *place = get_free_place(object); // constraints may show the object elsewhere
     if (place && ObjectIsConstrained(object)) return *place;
-    return is_late(object) ? get_basis_place(object) : object.model_matrix;
+    return follows(object) || is_late(object) ? get_basis_place(object) : object.model_matrix;
+}
+
+mat4 ObjectFindRootMatrix(const Object &object) {
+    bool is_next = follows(*object.root) && !is_late(*object.root);
+    return is_next ? find_root_matrix(object) : ObjectGetRootMatrix(object);
 }
 
 static float get_way(const mat4 &from, const mat4 &to) {
@@ -77,6 +99,7 @@ static float get_turn(const mat4 &from, const mat4 &to) {
 }
 
 mat4 ObjectFindOwnPlace(const Object &object) {
+    if (!ObjectIsConstrained(object)) return ObjectFindPlace(object);
     const mat4 *free_place = get_free_place(object);
     mat4 own = free_place ? *free_place : get_basis_place(object);
     mat4 once = ObjectTryConstraints(object, own), twice = ObjectTryConstraints(object, once);
