@@ -51,7 +51,12 @@ static uint32_t get_pass() { return app_world->bullet->dynamics.meetings.pass; }
 
 static bool has_changed(const PhysicObject &physicobject) { return physicobject.changed_in == get_pass(); }
 
-static bool has_joined(const PhysicObject &physicobject) { return physicobject.joined_in == get_pass(); }
+// What may fall has to know on what it lies. The parts of a level needn't look at each other.
+static bool has_joined(const PhysicObject &a, const PhysicObject &b) {
+    return (a.joined_in == get_pass() || b.joined_in == get_pass()) &&
+           !(a.collision_object->isStaticOrKinematicObject() &&
+             b.collision_object->isStaticOrKinematicObject());
+}
 
 void sleep_note_join(PhysicObject *physicobject) {
     physicobject->joined_in = get_pass();
@@ -119,7 +124,7 @@ static int count_soft_contacts(const PhysicObject &a, const PhysicObject &b) {
 bool sleep_meet(btBroadphasePair *pair, const PhysicObject &a, const PhysicObject &b,
                 btCollisionDispatcher *dispatcher, const btDispatcherInfo &info) {
     bool rest = rests(a) && rests(b);
-    bool is_told = has_changed(a) || has_changed(b), is_due = is_told || has_joined(a) || has_joined(b);
+    bool is_told = has_changed(a) || has_changed(b), is_due = is_told || has_joined(a, b);
     if (!rest && !is_due) { // as most are: Bullet wakes whom it has to
         btCollisionDispatcher::defaultNearCallback(*pair, *dispatcher, info);
         return true;
