@@ -92,7 +92,9 @@ static const btVector3 *find_way(const btSoftBody &soft, const DynamicsWorld::Wa
     for (int i = 0; i < soft.m_rcontacts.size(); ++i) {
         const btSoftBody::sCti &surface = soft.m_rcontacts[i].m_cti;
         auto found = ways.find(surface.m_colObj);
-        if (btDot(surface.m_normal, gravity) < 0 && found != ways.end()) return &found->second;
+        if (btDot(surface.m_normal, gravity) < 0 && surface.m_colObj->hasContactResponse() &&
+            found != ways.end())
+            return &found->second;
     }
     return nullptr;
 }
@@ -111,7 +113,9 @@ void DynamicsWorld::take_along(Ways ways) {
     for (bool is_over = ways.empty(); !std::exchange(is_over, true);) {
         for (int i = 0; i < m_dispatcher1->getNumManifolds(); ++i) {
             const btPersistentManifold &contacts = *m_dispatcher1->getManifoldByIndexInternal(i);
-            if (!contacts.getNumContacts()) continue;
+            if (!contacts.getNumContacts() ||
+                !m_dispatcher1->needsResponse(contacts.getBody0(), contacts.getBody1()))
+                continue;
             btScalar down = btDot(contacts.getContactPoint(0).m_normalWorldOnB, getGravity());
             if (std::abs(down) <= 0.5f * getGravity().length()) continue;
             auto *a = const_cast<btCollisionObject *>(contacts.getBody0());
