@@ -110,6 +110,7 @@ static void shift(SoftShape *shape, const btVector3 &way) {
 }
 
 void DynamicsWorld::take_along(Ways ways) {
+    std::unordered_set<const btCollisionObject *> held; // by the ground: no tie drags them into it
     for (bool is_over = ways.empty(); !std::exchange(is_over, true);) {
         for (int i = 0; i < m_dispatcher1->getNumManifolds(); ++i) {
             const btPersistentManifold &contacts = *m_dispatcher1->getManifoldByIndexInternal(i);
@@ -120,11 +121,15 @@ void DynamicsWorld::take_along(Ways ways) {
             if (std::abs(down) <= 0.5f * getGravity().length()) continue;
             auto *a = const_cast<btCollisionObject *>(contacts.getBody0());
             auto *b = const_cast<btCollisionObject *>(contacts.getBody1());
-            is_over &= !(down < 0 ? follow(&ways, b, a) : follow(&ways, a, b));
+            if (down < 0) std::swap(a, b);
+            if (a->isStaticOrKinematicObject() && !ways.contains(a)) held.insert(b);
+            is_over &= !follow(&ways, a, b);
         }
         for (int i = 0; i < m_constraints.size(); ++i) {
             btRigidBody *a = &m_constraints[i]->getRigidBodyA(), *b = &m_constraints[i]->getRigidBodyB();
-            if (m_constraints[i]->isEnabled()) is_over &= !follow(&ways, a, b) && !follow(&ways, b, a);
+            if (!m_constraints[i]->isEnabled()) continue;
+            if (!held.contains(b)) is_over &= !follow(&ways, a, b);
+            if (!held.contains(a)) is_over &= !follow(&ways, b, a);
         }
     }
     for (int i = 0; i < getSoftBodyArray().size(); ++i) {
