@@ -99,10 +99,13 @@ static const btVector3 *find_way(const btSoftBody &soft, const DynamicsWorld::Wa
     return nullptr;
 }
 
+// Not one that is pinned: it hangs there.
 static void shift(SoftShape *shape, const btVector3 &way) {
     for (int i = 0; i < shape->m_nodes.size(); ++i) {
+        if (shape->m_nodes[i].m_im <= 0) return;
+    }
+    for (int i = 0; i < shape->m_nodes.size(); ++i) {
         btSoftBody::Node *node = &shape->m_nodes[i];
-        if (node->m_im <= 0) continue;
         node->m_x += way;
         node->m_q += way;
     }
