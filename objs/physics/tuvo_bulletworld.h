@@ -2,6 +2,7 @@
 #pragma once
 
 #include "objs/physics/tuvo_bullet.h"
+#include "objs/physics/tuvo_mover.h"
 #include "objs/physics/tuvo_sleep.h"
 #include "objs/physics/tuvo_softsolver.h"
 #include "objs/physics/tuvo_worldevents.h"
@@ -11,7 +12,6 @@
 #include <BulletSoftBody/btSoftBodyRigidBodyCollisionConfiguration.h>
 #include <BulletSoftBody/btSoftRigidDynamicsWorld.h>
 #include <span>
-#include <unordered_map>
 
 struct DynamicsWorld : btSoftRigidDynamicsWorld {
     using btSoftRigidDynamicsWorld::btSoftRigidDynamicsWorld;
@@ -25,9 +25,6 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
 
     void detect_all(); // also between those that sleep
     void look_for_contacts();
-    using Ways = std::unordered_map<const btCollisionObject *, btVector3>;
-    void take_along(Ways ways); // what stands on them, or is tied to them, and so on
-    void arrive();              // after an update: kinematic bodies are where their owners are
     void stop_lost_bodies();
     void clear_accumulator() { m_localTime = 0; }
     float get_delay() const { return m_localTime; } // in seconds, that the last step is behind
@@ -39,16 +36,7 @@ struct DynamicsWorld : btSoftRigidDynamicsWorld {
 
     WorldMeetings meetings;
     SoftSolver *softbody_solver = nullptr;
-    std::vector<btRigidBody *> pushed; // kinematic ones, in the update under way
-    std::vector<btRigidBody *> steady; // those of them that go on as they came
-    struct Ahead {
-        btVector3 left, owners; // the places where the last step left it, and where its owner is
-    };
-    std::unordered_map<const btCollisionObject *, Ahead> ahead;
-    // What their next way took, in seconds, if their owners moved them in this frame, or in the former one.
-    struct {
-        float now = 0, before = 0;
-    } way_time;
+    Movers movers;
     struct {                       // the one under way
         float time = 0, delay = 0; // that has passed, and that the last step was behind before
         uint32_t start = 0;        // by world_watch

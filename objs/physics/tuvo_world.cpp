@@ -241,10 +241,10 @@ static void make_steps(World *world, float time) {
     DynamicsWorld &dynamics = world->bullet->dynamics;
     dynamics.update = {time, dynamics.get_delay(), world_watch(), 0, world->sub_steps != 0};
     world->bullet->dispatcher.wake_parted();
-    dynamics.way_time.now += time;
+    dynamics.movers.way_time.now += time;
     dynamics.stepSimulation(time, most, step);
-    dynamics.way_time.before += time;
-    dynamics.arrive();
+    dynamics.movers.way_time.before += time;
+    movers_arrive(&dynamics);
 }
 
 // What is in the World knows it, and what says so is in it.

@@ -1,0 +1,182 @@
+#include "objs/physics/tuvo_mover.h"
+
+#include "objs/math/tuvo_scalar.h"
+#include "objs/physics/tuvo_bulletworld.h"
+#include "objs/physics/tuvo_softshape.h"
+#include "objs/physics/tuvo_world.h"
+
+#include <unordered_set>
+#include <utility>
+
+// What is so fast, and comes further in a step than it is large, isn't on its way: it was put there.
+static bool was_put(const btRigidBody &body, btScalar step) {
+    static constexpr btScalar kFast = 50; // units a second
+    btScalar speed = body.getLinearVelocity().length(), radius;
+    if (speed < kFast) return false;
+    btVector3 middle;
+    body.getCollisionShape()->getBoundingSphere(middle, radius);
+    return speed * step > 2 * radius;
+}
+
+// Also how fast it turns.
+static btScalar get_speed(const btRigidBody &body) {
+    return btSqrt(body.getLinearVelocity().length2() + body.getAngularVelocity().length2());
+}
+
+// Its owner has moved it in this frame or in the former one, by as much as that was long. Of what that leaves
+// open, it has the speed that is nearest to the one that it had. The times are in seconds.
+static void take_speed(btRigidBody *body, float least, float most, btScalar step) {
+    btScalar former = get_speed(*body);
+    body->saveKinematicState(most);
+    if (was_put(*body, step)) body->saveKinematicState(most); // from there: at rest
+    btScalar slowest = get_speed(*body);
+    if (!slowest) return;
+    float faster = MathClamp(former / slowest, 1.0f, most / least);
+    body->setLinearVelocity(body->getLinearVelocity() * faster);
+    body->setAngularVelocity(body->getAngularVelocity() * faster);
+}
+
+static void go_on(btRigidBody *body, btScalar time) {
+    btTransform place = body->getWorldTransform();
+    btTransformUtil::integrateTransform(place, body->getLinearVelocity(), body->getAngularVelocity(), time,
+                                        place);
+    body->setWorldTransform(place);
+}
+
+// How far bodies rise or sink at once.
+using Ways = std::unordered_map<const btCollisionObject *, btVector3>;
+
+static btVector3 along(const btVector3 &way, const btVector3 &gravity) {
+    return gravity.isZero() ? btVector3(0, 0, 0) : gravity * (btDot(way, gravity) / gravity.length2());
+}
+
+// Whether a free body goes the way of the one that has it.
+static bool follow(Ways *ways, const btCollisionObject *leader, btCollisionObject *follower) {
+    btRigidBody *body = btRigidBody::upcast(follower);
+    auto found = ways->find(leader);
+    if (found == ways->end() || !body || !body->isActive() || body->isStaticOrKinematicObject()) return false;
+    btVector3 way = found->second;
+    if (!ways->insert({body, way}).second) return false;
+    btTransform place = body->getWorldTransform();
+    place.setOrigin(place.getOrigin() + way);
+    body->setCenterOfMassTransform(place);
+    return true;
+}
+
+// The way of what it lies on, or null.
+static const btVector3 *find_way(const btSoftBody &soft, const Ways &ways, const btVector3 &gravity) {
+    for (int i = 0; i < soft.m_rcontacts.size(); ++i) {
+        const btSoftBody::sCti &surface = soft.m_rcontacts[i].m_cti;
+        auto found = ways.find(surface.m_colObj);
+        if (btDot(surface.m_normal, gravity) < 0 && surface.m_colObj->hasContactResponse() &&
+            found != ways.end())
+            return &found->second;
+    }
+    return nullptr;
+}
+
+// Not one that is pinned: it hangs there.
+static void shift(SoftShape *shape, const btVector3 &way) {
+    for (int i = 0; i < shape->m_nodes.size(); ++i) {
+        if (shape->m_nodes[i].m_im <= 0) return;
+    }
+    for (int i = 0; i < shape->m_nodes.size(); ++i) {
+        btSoftBody::Node *node = &shape->m_nodes[i];
+        node->m_x += way;
+        node->m_q += way;
+    }
+    SoftShapeFit(shape);
+}
+
+static void take_along(DynamicsWorld *dynamics, Ways ways) {
+    btDispatcher *dispatcher = dynamics->getDispatcher();
+    btVector3 gravity = dynamics->getGravity();
+    std::unordered_set<const btCollisionObject *> held; // by the ground: no tie drags them into it
+    for (bool is_over = ways.empty(); !std::exchange(is_over, true);) {
+        for (int i = 0; i < dispatcher->getNumManifolds(); ++i) {
+            const btPersistentManifold &contacts = *dispatcher->getManifoldByIndexInternal(i);
+            if (!contacts.getNumContacts() ||
+                !dispatcher->needsResponse(contacts.getBody0(), contacts.getBody1()))
+                continue;
+            btScalar down = btDot(contacts.getContactPoint(0).m_normalWorldOnB, gravity);
+            if (std::abs(down) <= 0.5f * gravity.length()) continue;
+            auto *lower = const_cast<btCollisionObject *>(contacts.getBody0());
+            auto *upper = const_cast<btCollisionObject *>(contacts.getBody1());
+            if (down < 0) std::swap(lower, upper);
+            if (lower->isStaticOrKinematicObject() && !ways.contains(lower)) held.insert(upper);
+            is_over &= !follow(&ways, lower, upper);
+        }
+        for (int i = 0; i < dynamics->getNumConstraints(); ++i) {
+            btTypedConstraint *tie = dynamics->getConstraint(i);
+            btRigidBody *a = &tie->getRigidBodyA(), *b = &tie->getRigidBodyB();
+            if (!tie->isEnabled()) continue;
+            if (!held.contains(b)) is_over &= !follow(&ways, a, b);
+            if (!held.contains(a)) is_over &= !follow(&ways, b, a);
+        }
+    }
+    for (int i = 0; i < dynamics->getSoftBodyArray().size(); ++i) {
+        auto *shape = static_cast<SoftShape *>(dynamics->getSoftBodyArray()[i]);
+        if (const btVector3 *way = find_way(*shape, ways, gravity)) shift(shape, *way);
+    }
+}
+
+void movers_set_out(DynamicsWorld *dynamics, float span, float step) {
+    static constexpr float kLeast = 0.01f;
+    Movers &movers = dynamics->movers;
+    float delay = dynamics->update.delay;
+    // Less than 1 when a limit of steps lets go of time, in which they come as far all the same.
+    float pace = span / (delay + dynamics->update.time - dynamics->get_delay());
+    auto [now, before] = std::exchange(movers.way_time, {});
+    auto arrivals = std::exchange(movers.arrivals, {});
+    Ways ways;
+    movers.under_way.clear();
+    const btCollisionObjectArray &objects = dynamics->getCollisionObjectArray();
+    for (int i = 0; i < objects.size(); ++i) {
+        btRigidBody *body = btRigidBody::upcast(objects[i]);
+        if (!body || !body->isKinematicObject()) continue;
+        // For as long as they are awake, Bullet would wake all that touch them. They do so themselves once
+        // they move.
+        body->setActivationState(ISLAND_SLEEPING);
+        btScalar former = get_speed(*body);
+        take_speed(body, MathMin(now, before) * pace, MathMax(now, before) * pace, step);
+        bool goes_on = get_speed(*body) && get_speed(*body) <= 4 * former;
+        if (goes_on) go_on(body, -delay * pace); // back to the time of the last step
+        movers.under_way.push_back({body, goes_on});
+        auto found = arrivals.find(body);
+        if (found == arrivals.end()) continue;
+        const auto &[left, owners] = found->second;
+        btVector3 way =
+            along((goes_on ? body->getWorldTransform().getOrigin() : owners) - left, dynamics->getGravity());
+        if (way.length() > kLeast) ways[body] = way;
+    }
+    take_along(dynamics, std::move(ways));
+}
+
+void movers_wake_others(const Movers &movers) {
+    for (auto [body, goes_on] : movers.under_way) {
+        if (get_speed(*body)) WorldNoteChange(static_cast<PhysicObject *>(body->getUserPointer()), true);
+    }
+}
+
+void movers_go_on(const Movers &movers, float step) {
+    for (auto [body, goes_on] : movers.under_way) {
+        if (goes_on) go_on(body, step);
+    }
+}
+
+void movers_arrive(DynamicsWorld *dynamics) {
+    for (auto [body, goes_on] : std::exchange(dynamics->movers.under_way, {})) {
+        body->setActivationState(ACTIVE_TAG);
+        btTransform place;
+        body->getMotionState()->getWorldTransform(place);
+        if (place == body->getWorldTransform()) continue;
+        dynamics->movers.arrivals[body] = {body->getWorldTransform().getOrigin(), place.getOrigin()};
+        body->setWorldTransform(place);
+        dynamics->updateSingleAabb(body);
+    }
+}
+
+void movers_forget(Movers *movers, const btCollisionObject *object) {
+    std::erase_if(movers->under_way, [=](const Movers::Mover &mover) { return mover.body == object; });
+    movers->arrivals.erase(object);
+}

@@ -1,0 +1,48 @@
+// What moves by itself in the World, such as a lift, a cart or a bat, and whom it takes along.
+//
+// The owner of such a kinematic body moves it once a frame, by as much as the frame is long. The World mostly
+// hears of it in the next one, which may be longer or shorter, and passes that in steps of its own length. If
+// the body stood still or leapt meanwhile, a bat would strike harder in some frames than in others, and a
+// lift would lose its passengers. So it is on its way while the World makes its steps:
+//
+//     goes on     What was on its way already goes on as fast as it came, step by step.
+//     sets out    What stood still until now, or is much faster all at once, waits where its owner is.
+//     was put     What comes further in a step than it is large was put there, and is at rest.
+//     arrives     After the steps each is where its owner is, for scripts, rays and pictures.
+//
+// Sometimes a body begins elsewhere than its last step has left it, as after a long frame, or where it stops.
+// Then what stands on it rises or sinks as far at once, and so does what stands on that or is tied to it,
+// unless something else holds it.
+#pragma once
+
+#include <LinearMath/btVector3.h>
+
+#include <unordered_map>
+#include <vector>
+
+class btCollisionObject;
+class btRigidBody;
+struct DynamicsWorld;
+
+struct Movers {
+    struct Mover {
+        btRigidBody *body;
+        bool goes_on;
+    };
+    std::vector<Mover> under_way; // in the update that makes its steps
+    struct Arrival {
+        btVector3 left, owners; // where the last step left it, and where its owner is
+    };
+    std::unordered_map<const btCollisionObject *, Arrival> arrivals; // of the latest update
+    // What their next way took, in seconds, if their owners moved them in this frame, or in the former one.
+    struct {
+        float now = 0, before = 0;
+    } way_time;
+};
+
+// Before an update's steps. The times are in seconds: of all of them, and of one.
+void movers_set_out(DynamicsWorld *dynamics, float span, float step);
+void movers_wake_others(const Movers &movers);       // before each step: those whom they meet
+void movers_go_on(const Movers &movers, float step); // after it
+void movers_arrive(DynamicsWorld *dynamics);
+void movers_forget(Movers *movers, const btCollisionObject *object);
