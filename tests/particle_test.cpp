@@ -175,7 +175,8 @@ TEST_F(ParticleTest, AWarmStartEndsAndItsParticlesAge) {
 TEST_F(ParticleTest, ObjectsOfFinishedEffectsGo) {
     run("pem=emitter('smoke') mod,data=modifier(pem,'kSpawn') fix(data.rate,10) fix(data.lifetime,.2)"
         "dly,delay=modifier(pem,'kDelay') spn,span=modifier(pem,'kSpan') pem:SetParticleModifierIndex(dly,0)"
-        "delay.min_time=2 delay.max_time=2 blast=emitter('blast') blast:Stop() psy=system(1) psy.auto_delete=true");
+        "delay.min_time=2 delay.max_time=2 blast=emitter('blast') blast:Stop() spn,span=modifier(blast,'kSpan')"
+        "span.min_time=0 psy=system(1) psy.auto_delete=true");
     pass(0.1f, 30);
     EXPECT_EQ(names(), "psy"); // for the blast
     run("blast:Play()");

@@ -235,7 +235,7 @@ uint32_t ParticleSystemUpdate(ParticleSystem *system) {
         emitter->max = system->boxes[i].max;
         if (emitter->state == kStop && play.particles->has_played) continue;
         plays = true;
-        has_ended &= has_finished(play);
+        has_ended &= emitter->state != kStop && has_finished(play);
     }
     if (plays && has_ended && system->auto_delete && AppIsRunning()) {
         SceneRemoveObject(system->object->scene, system->object, true);
