@@ -115,14 +115,14 @@ static void host_open_standard_files() {
     close(file);
 }
 
-static volatile sig_atomic_t is_told_to_end; // by the terminal, "kill" or the end of the session
+static volatile sig_atomic_t end_signal; // from the terminal, "kill" or the end of the session
 
 // The display gets its mode back then. Where a script hangs, the alarm ends the process, or a second Ctrl+C.
 static void host_end_by_signals() {
     struct sigaction action = {}, before;
-    action.sa_handler = [](int) {
-        if (!is_told_to_end) alarm(10);
-        is_told_to_end = 1;
+    action.sa_handler = [](int signal) {
+        if (!end_signal) alarm(10);
+        end_signal = signal;
     };
     for (int signal : {SIGINT, SIGTERM, SIGHUP}) {
         action.sa_flags = SA_RESTART;
@@ -156,7 +156,7 @@ int main(int, char **arguments) {
     atexit(host_close_window); // an error in a script ends the process, and the display gets its mode back
     AppStart("Untitled.tvb", nullptr);
     bool opened = AppHasProject();
-    while (AppIsRunning() && !glfwWindowShouldClose(window) && !is_told_to_end) {
+    while (AppIsRunning() && !glfwWindowShouldClose(window) && !end_signal) {
         glfwPollEvents();
         // Games know two gamepads, by these numbers: a second player's is 2, whatever is plugged in as 1.
         for (int id : {0, 2}) host_poll_gamepad(id);
@@ -164,5 +164,10 @@ int main(int, char **arguments) {
     }
     AppExit();
     host_close_window();
+    if (end_signal) { // only a game that ends by it ends the shell's loop that plays it, too
+        fflush(nullptr);
+        signal(end_signal, SIG_DFL);
+        raise(end_signal);
+    }
     return opened ? 0 : 1;
 }

@@ -81,3 +81,11 @@ TEST(HostTest, GivesTheDisplayItsModeBackWhenAScriptEndsTheProcess) {
                           "END"),
               "2560 1440\n");
 }
+
+// Or a shell's loop of games goes on after Ctrl+C.
+TEST(HostTest, EndsByTheSignalThatItGets) {
+    TestFolder folder;
+    folder.write("Untitled.tvb/.conf", "App.startup_scene=1 os.execute('kill $PPID')");
+    folder.write("Untitled.tvb/start@1.scn", "Scene.New('start')");
+    EXPECT_THAT(PlayFolder("."), testing::HasSubstr("exit status 143\n"));
+}
