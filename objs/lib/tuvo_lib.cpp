@@ -191,7 +191,10 @@ bool lib_run_file(const char *name, LvmThread *thread) {
     LibFileScope scope(running_asset());
     if (lib_read_file(name, &lib->text_stream))
         return LvmRun(thread, StreamView(lib->text_stream), name) == kLvmCompleted;
-    if (lib_file_exists(name)) LogPrint("\"%s\" can't be read: it is damaged or read-protected.\n", name);
+    if (lib_file_exists(name)) { // a film asks for its sound in every frame
+        script_tell_slip(nullptr,
+                         std::string("\"") + name + "\" can't be read: it is damaged or read-protected.");
+    }
     return false;
 }
 
