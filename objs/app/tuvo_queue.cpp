@@ -114,6 +114,8 @@ static Progress add_to_scene(AppRequest *request) {
         LibASyncCancel();
         return Progress::kDone;
     }
+    // Another level may need this one before it has joined its own scene.
+    Holding joining(&scene_additive_target, RefOf<Scene>());
     if (!request->has_joined) {
         request->fresh = SceneFreshUids(*target, request->asset);
         scene_additive_target = target;
