@@ -286,6 +286,28 @@ TEST_F(SequenceTest, RunsAnActuatorOnceEachTime) {
     EXPECT_EQ(hits({-9.9f, -9, -8.5f}), "  ! ");
 }
 
+// A script may hold it there for a question, or keep the film in step with a song, whose time goes on in
+// steps.
+TEST_F(SequenceTest, RunsNoActuatorAgainThatItIsSentBackTo) {
+    run("act=action(box,'walk@70') cha=channel(act,'this.location.x',0,0,2,2) cha:AddActuator(1,true,false) "
+        "act:Stop() g=group('activity') g.data.activity.object=5 a=strip(g,0,2).data.activity "
+        "a.action,a.end_time,a.actuators=70,2,true");
+    listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
+    codes["Actuator"] = [&] { run("hit('!') sqe:Pause() sqe:Seek(1)"); };
+    start();
+    EXPECT_EQ(hits({0.9f, 1.2f}), " ! ");
+    run("sqe:Play()");
+    EXPECT_EQ(hits({1.2f, 1.3f, 1.6f}), "   ");
+    codes["Actuator"] = [&] { run("hit('!')"); };
+    run("sqe:Stop()");
+    start();
+    for (int frame = 1; frame < 120; ++frame) {
+        play({10 + float(frame) / 60 + float(frame % 3) / 300});
+        SequenceSeek(global<Sequence>("sqe"), std::floor(float(frame) * 0.7f) / 42);
+    }
+    EXPECT_EQ(run("result=take()"), "!");
+}
+
 // What belongs to an object has the last word, also when the scene's film came later.
 TEST_F(SequenceTest, ASceneDirectsBeforeItsObjects) {
     run(R"(

@@ -90,16 +90,22 @@ void SequenceSetState(Sequence *sequence, int state) {
     if (state == kPause) SequencePause(sequence);
 }
 
-// The next update runs at once, whatever the rate, and so do triggers at that time. A little ahead is no
-// leap: scripts keep a film in step with a song that way.
+// The next update runs at once, whatever the rate, and so do triggers at that time. A little to and fro is no
+// leap: scripts keep a film in step with a song that way, whose own time goes on in steps. What stands right
+// where it is sent back to a little has just run: a script may hold the film there.
 void SequenceSeek(Sequence *sequence, float time) {
-    static constexpr double kStep = 0.5, kRounding = 0.002;
-    double ahead = time - std::exchange(sequence->playback_time, time > 0 ? time : 0);
+    static constexpr double kNear = 0.5, kStep = 0.05, kPast = 0.0005;
+    double ahead = time - sequence->playback_time;
+    bool is_near = time > 0 && std::fabs(ahead) < kNear;
     sequence->clock_time = app_run.stats.app_time - 0.001;
     sequence->sync_time = kNoTime;
-    bool to_start = sequence->playback_time == 0;
-    if (to_start) each_group(sequence, [](StripGroup *group) { group->playback_time = 0; });
-    if (to_start || !(ahead > -kRounding && ahead < kStep)) SequenceLeap(sequence, sequence->playback_time);
+    sequence->wait = is_near && sequence->state == kPlay && ahead > -kStep ? std::max(-ahead, 0.0) : 0;
+    if (sequence->wait > 0) return;
+    sequence->playback_time = time > 0 ? time : 0;
+    if (is_near && ahead >= 0) return;
+    if (is_near) sequence->playback_time += kPast;
+    if (!(time > 0)) each_group(sequence, [](StripGroup *group) { group->playback_time = 0; });
+    SequenceLeap(sequence, sequence->playback_time);
 }
 
 // Sequences may play each other, and even themselves at another time. What would come to the same time again
@@ -147,6 +153,7 @@ void SequenceUpdate(Sequence *sequence) {
     ProfilerZone zone("SequenceUpdate");
     RefHold hold;
     double now = app_run.stats.app_time, elapsed = now - std::exchange(sequence->clock_time, now);
+    elapsed -= std::clamp(elapsed, 0.0, std::exchange(sequence->wait, 0.0));
     sequence->playback_time = std::max(sequence->playback_time + elapsed, 0.0);
     sequence->sync_time = now;
     if (AppWasPutBack(elapsed)) SequenceLeap(sequence, sequence->playback_time);
