@@ -306,6 +306,13 @@ TEST_F(SequenceTest, RunsNoActuatorAgainThatItIsSentBackTo) {
         SequenceSeek(global<Sequence>("sqe"), std::floor(float(frame) * 0.7f) / 42);
     }
     EXPECT_EQ(run("result=take()"), "!");
+    for (const char *code : {"sqe.speed=2 sqe:Seek(0.8)", "sqe:Seek(0.8) sqe.speed=2"}) {
+        run("sqe:Stop() sqe.speed=1");
+        start();
+        EXPECT_EQ(hits({0.9f, 1.6f}), " ! ");
+        run(code);
+        EXPECT_EQ(hits({1.7f}), " ") << code;
+    }
 }
 
 // What belongs to an object has the last word, also when the scene's film came later.

@@ -53,13 +53,18 @@ void SequenceHush(Sequence *sequence) {
     sequence->is_visited = false;
 }
 
+static void leap(Sequence *sequence) {
+    sequence->leapt_to = sequence->playback_time;
+    SequenceLeap(sequence, sequence->playback_time);
+}
+
 bool SequencePlay(Sequence *sequence) {
     int before = std::exchange(sequence->state, int32_t(kPlay));
     if (before == kPlay) return false;
     ProfilerZone zone("SequencePlay");
     sequence->clock_time = app_run.stats.app_time;
     sequence->sync_time = kNoTime;
-    if (before == kStop) SequenceLeap(sequence, sequence->playback_time); // another may have shown it
+    if (before == kStop) leap(sequence); // another may have shown it
     raise(sequence, before == kPause ? kOnResume : kOnPlay);
     return true;
 }
@@ -79,7 +84,7 @@ bool SequenceStop(Sequence *sequence) {
     RefHold hold;
     SequenceHush(sequence);
     sequence->playback_time = 0;
-    SequenceLeap(sequence, 0);
+    leap(sequence);
     raise(sequence, kOnStop);
     return true;
 }
@@ -105,7 +110,7 @@ void SequenceSeek(Sequence *sequence, float time) {
     if (is_near && ahead >= 0) return;
     if (is_near) sequence->playback_time += kPast;
     if (!(time > 0)) each_group(sequence, [](StripGroup *group) { group->playback_time = 0; });
-    SequenceLeap(sequence, sequence->playback_time);
+    leap(sequence);
 }
 
 // Sequences may play each other, and even themselves at another time. What would come to the same time again
@@ -153,6 +158,8 @@ void SequenceUpdate(Sequence *sequence) {
     ProfilerZone zone("SequenceUpdate");
     RefHold hold;
     double now = app_run.stats.app_time, elapsed = now - std::exchange(sequence->clock_time, now);
+    double begin = std::exchange(sequence->leapt_to, kNoTime);
+    if (begin != kNoTime) SequenceLeap(sequence, begin);
     elapsed -= std::clamp(elapsed, 0.0, std::exchange(sequence->wait, 0.0));
     sequence->playback_time = std::max(sequence->playback_time + elapsed, 0.0);
     sequence->sync_time = now;
