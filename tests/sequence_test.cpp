@@ -315,6 +315,23 @@ TEST_F(SequenceTest, RunsNoActuatorAgainThatItIsSentBackTo) {
     }
 }
 
+// When a game turns back the time, and when a film begins anew that had only begun.
+TEST_F(SequenceTest, RunsActuatorsWheneverItGetsThere) {
+    run("act=action(box,'walk@70') cha=channel(act,'this.location.x',0,0,1,1) cha:AddActuator(0,true,false) "
+        "act:Stop() g=group('activity') g.data.activity.object=5 for i=0,1 do a=strip(g,i,i+1).data.activity "
+        "a.action,a.end_time,a.actuators=70,1,true end");
+    listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
+    codes["Actuator"] = [&] { run("hit('!')"); };
+    start();
+    EXPECT_EQ(hits({0.5f, 1.5f, 0.5f, 1.5f}), "! ! ! ! ");
+    for (const char *code : {"sqe:Stop()", "", "sqe:Stop()", "sqe:Seek(0)"}) {
+        run(code);
+        start();
+        SequenceUpdate(global<Sequence>("sqe"));
+        EXPECT_EQ(run("result=take()"), *code ? "!" : "") << code;
+    }
+}
+
 // What belongs to an object has the last word, also when the scene's film came later.
 TEST_F(SequenceTest, ASceneDirectsBeforeItsObjects) {
     run(R"(

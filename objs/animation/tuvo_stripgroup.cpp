@@ -143,6 +143,7 @@ static Round find_place(const StripGroup &group, double time) {
 }
 
 void StripGroupLeap(StripGroup *group, float time) {
+    for (Strip *strip : group->strips) strip->played.reset();
     if (group->strips.count) go_to(group, find_place(*group, time));
 }
 
@@ -187,7 +188,7 @@ void StripGroupUpdate(StripGroup *group) {
     } else if (Strip *strip = StripGroupGetLatest(*group)) {
         StripUpdate(strip);
     }
-    if (moment.lasts()) group->played = place;
+    if (moment.lasts()) go_to(group, place); // strips that it has left begin anew when it comes back to them
 }
 
 // The text
