@@ -332,6 +332,22 @@ TEST_F(SequenceTest, RunsActuatorsWheneverItGetsThere) {
     }
 }
 
+// What a strip plays goes on until the next strip, and so may ask for a pause after its end.
+TEST_F(SequenceTest, GoesOnFromAPauseBetweenTwoStrips) {
+    run("act=action(box,'walk@70') cha=channel(act,'this.location.x',0,0,1,1) cha:AddActuator(0,true,false) "
+        "act:Stop() g=group('activity') g.data.activity.object=5 a=strip(g,0,1).data.activity strip(g,2,3) "
+        "a.action,a.end_time,a.actuators=70,1,true");
+    listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
+    codes["Actuator"] = [&] { run("hit('!') sqe:Pause()"); };
+    start();
+    std::string heard = hits({0.5f});
+    for (float time : {0.6f, 1.2f, 1.2001f, 1.2002f, 1.2003f}) {
+        run("sqe:Play()");
+        heard += hits({time});
+    }
+    EXPECT_EQ(heard, "!  !    ");
+}
+
 // What belongs to an object has the last word, also when the scene's film came later.
 TEST_F(SequenceTest, ASceneDirectsBeforeItsObjects) {
     run(R"(

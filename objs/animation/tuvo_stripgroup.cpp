@@ -90,8 +90,9 @@ static void arrive(StripGroup *group, float from, float to, const Moment &moment
     each_strip(group, moment, [=](Strip *strip) {
         bool plays = strip->end_time > from && strip->start_time <= to;
         float last = plays ? get_last_time(strip) : from;
-        bool ends = last > from && last <= to;
-        bool begins = strip->start_time < from && strip->start_time >= to;
+        float been = strip->played.value_or(from); // further than the others, when its script paused the film
+        bool ends = last > from && last <= to && been < last;
+        bool begins = strip->start_time < from && strip->start_time >= to && been > strip->start_time;
         if (!ends && !begins) return;
         group->playback_time = ends ? last : strip->start_time;
         StripUpdate(strip);
