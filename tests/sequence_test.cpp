@@ -190,6 +190,20 @@ TEST_F(SequenceTest, EachStripArrives) {
     EXPECT_EQ(run("result=at(box)..at(lamp)"), "1.5 0 00.5 0 0") << "nobody played what lies between";
 }
 
+// Another strip covers it from the start, or where it would begin its action anew.
+TEST_F(SequenceTest, AStripThatIsCoveredArrivesToo) {
+    run("box.location=Vec3:Set(9,0,0) act=action(box,'move@70') channel(act,'this.location.x',0,1,1,2) "
+        "act:Stop() g=group('activity') g.data.activity.object=5 a=strip(g,1,9).data.activity "
+        "a.action,a.end_time=70,1 cover=strip(g,1,9)");
+    start();
+    play({10.5f, 11.5f});
+    EXPECT_EQ(run("result=at(box)"), "9 0 0");
+    run("sqe:Stop() cover.start_time=2");
+    start();
+    play({11.7f, 12.5f});
+    EXPECT_EQ(run("result=at(box)"), "2 0 0");
+}
+
 TEST_F(SequenceTest, RunsActuatorsInEachCycle) {
     run("act=action(box,'walk@70') cha=channel(act,'this.location.x',0,0,4,4) cha:AddActuator(2,true,true) "
         "g=group('activity') g.data.activity.object=5 a=strip(g,0,4).data.activity "

@@ -52,6 +52,14 @@ int StripOverlapRight(Strip *strip) {
                : -1;
 }
 
+float StripGetLastTime(Strip *strip) {
+    int right = StripOverlapRight(strip);
+    if (right < 0) return strip->end_time;
+    const Strip &next = *strip->data.group->strips[size_t(right)];
+    float covered = next.start_time + next.blend_in;
+    return covered > strip->start_time ? std::min(strip->end_time, covered) : -INFINITY;
+}
+
 bool StripHoldsTime(const Strip &strip, float time) {
     return time >= strip.start_time && time <= strip.end_time;
 }

@@ -171,6 +171,7 @@ void StripUpdate(Strip *strip);
 // The neighbour in its group that overlaps it, or -1.
 int StripOverlapLeft(Strip *strip);
 int StripOverlapRight(Strip *strip);
+float StripGetLastTime(Strip *strip); // its end, or when the next has covered it; -INFINITY if from the start
 
 // How much of a strip there is at a time: its curves say it where it begins and ends.
 struct StripBlend {

@@ -77,19 +77,11 @@ template <class Visit> static void each_strip(StripGroup *group, const Moment &m
     }
 }
 
-// Where it ends, or the next one has covered it.
-static float get_last_time(Strip *strip) {
-    int right = StripOverlapRight(strip);
-    if (right < 0) return strip->end_time;
-    const Strip &next = *strip->data.group->strips[size_t(right)];
-    return std::min(strip->end_time, next.start_time + next.blend_in);
-}
-
 // What plays gets to its end, though no frame falls on that; backwards, to its start.
 static void arrive(StripGroup *group, float from, float to, const Moment &moment) {
     each_strip(group, moment, [=](Strip *strip) {
         bool plays = strip->end_time > from && strip->start_time <= to;
-        float last = plays ? get_last_time(strip) : from;
+        float last = plays ? StripGetLastTime(strip) : from;
         float been = strip->played.value_or(from); // further than the others, when its script paused the film
         bool ends = last > from && last <= to && been < last;
         bool begins = strip->start_time < from && strip->start_time >= to && been > strip->start_time;

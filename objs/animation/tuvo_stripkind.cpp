@@ -20,24 +20,23 @@ static float get_time_before(const Strip &strip) {
 }
 
 // A part of the action's time is repeated, or stretched over the strip.
-static Round find_round(const Strip &strip, const StripActivity &activity, double time) {
+static Round find_round(const Strip &strip, const StripActivity &activity, double time, float last) {
     double range = activity.end_time - activity.start_time;
     double length = activity.scale != 0 ? range * activity.scale : strip.end_time - strip.start_time;
     if (length == 0) return {0, activity.start_time};
     double rounds = (time - strip.start_time) / length, near = std::round(rounds);
     // What ends with the strip has arrived, though rounding may put it on either side.
-    if (time == strip.end_time && near > 0 && std::fabs(rounds - near) < 1e-4)
-        return {near - 1, activity.end_time};
+    if (time == last && near > 0 && std::fabs(rounds - near) < 1e-4) return {near - 1, activity.end_time};
     double whole = activity.scale != 0 ? std::trunc(rounds) : 0;
     return {length > 0 ? whole : 0, float(activity.start_time + (rounds - whole) * range)};
 }
 
 // An action that is held goes on in the group's time.
-static Played get_played(const Strip &strip, const StripActivity &activity) {
+static Played get_played(const Strip &strip, const StripActivity &activity, float last) {
     float before = get_time_before(strip), now = strip.data.group->playback_time;
     if (strip.data.group->extrapolation == kHoldForward && now > strip.end_time)
         return {{0, before}, {0, now}, !strip.played};
-    return {find_round(strip, activity, before), find_round(strip, activity, now), !strip.played,
+    return {find_round(strip, activity, before, last), find_round(strip, activity, now, last), !strip.played,
             activity.start_time, activity.end_time};
 }
 
@@ -52,7 +51,7 @@ static void update_activity(Strip *strip) {
     if (!action) return;
     auto *activity = StripGetData<StripActivity>(strip);
     int32_t mode = StripGetData<StripGroupActivity>(&group)->blend_mode;
-    Played played = get_played(*strip, *activity);
+    Played played = get_played(*strip, *activity, StripGetLastTime(strip));
     strip->played = group.playback_time;
     ActionUpdateC(action, float(played.now.time), activity->actuators ? &played : nullptr, BlendMode(mode),
                   blend.share * activity->influence, action->armature);
