@@ -258,6 +258,16 @@ TEST_F(ControllerTest, EveryCycleAndEveryBeginningRunsItsActuators) {
     EXPECT_EQ(play_on({14.8f, 15, 15.3f}), " 1  ") << "backwards";
 }
 
+TEST_F(ControllerTest, AStateThatFadesOutAtOnceHasBegun) {
+    run("moving('walk',1,8) moving('wave',9,8) W,G=state('walk'),state('wave') W.actuators=true start() "
+        "cha=box.animation:GetAction('walk'):GetChannelAt(0) cha:AddActuator(0,true,true)");
+    listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
+    play({10});
+    run("aco:SetState('base','wave',0,1)");
+    play({10.1f, 10.2f});
+    EXPECT_EQ(take_heard(), "Actuator ");
+}
+
 // Such as walking slowly and walking fast, while one fades into the other.
 TEST_F(ControllerTest, ClipsThatShareAnActionPlayItByThemselves) {
     run("moving('walk',1,8) cha=box.animation:GetAction('walk'):GetChannelAt(0) cha:AddActuator(.5,true,true)"

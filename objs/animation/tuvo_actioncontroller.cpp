@@ -167,6 +167,7 @@ static void set_state(ActionController *aco, size_t index, ActionClip *clip, Tra
         active->previous = active->transition_source = active->actionclip;
         active->previous_time = active->playback_time;
         active->previous_shown = active->shown;
+        active->previous_start = active->start;
     }
     active->change = change;
     active->blend_time = 0;
@@ -452,11 +453,12 @@ static void update_layer(const ControllerPass &pass, size_t index, float elapsed
     ActiveClip shown = *active;
     active->previous_shown = active->previous_time;
     if (active->blend != 0) active->shown = active->playback_time;
+    // A clip begins when it leaves its start: a blend may not know before that what it plays.
+    bool begins = shown.previous_shown == shown.previous_start && shown.previous_time != shown.previous_start;
     if (shown.blend < 1 && shown.previous)
         evaluate({pass, shown.previous, layer->armature, shown.previous_shown, shown.previous_time,
-                  1 - shown.blend});
-    // It begins when it leaves its start: a blend may not know before that what it plays.
-    bool begins = shown.shown == shown.start && shown.playback_time != shown.start;
+                  1 - shown.blend, begins});
+    begins = shown.shown == shown.start && shown.playback_time != shown.start;
     if (shown.blend != 0 && shown.actionclip && pass.goes_on())
         evaluate(
             {pass, shown.actionclip, layer->armature, shown.shown, shown.playback_time, shown.blend, begins});

@@ -24,7 +24,7 @@ struct ActiveClip {
     uint32_t change = 0;                  // number of the latest
     bool is_leaving = false;              // while the clip hears of it
     double shown = 0, previous_shown = 0; // the two times at which they were shown last
-    double start = 0;                     // where the clip began
+    double start = 0, previous_start = 0; // where they began
 };
 
 struct ActionController : Named {
