@@ -103,6 +103,12 @@ TEST_F(SequenceTest, GroupsMapTheTime) {
     run("g:RemoveStrip(nil) strip(g,0,0) g.extrapolation=2");
     SequenceUpdateAt(global<Sequence>("sqe"), 3);
     EXPECT_EQ(run("result=g.playback_time"), "0") << "a loop without length";
+    run("g:GetStripAt(0).end_time=0.1+0.2-0.3 sqe.speed=0.7");
+    start();
+    for (int frame = 0; frame < 99; ++frame) {
+        app_run.stats.app_time += 0.037;
+        SequenceUpdate(global<Sequence>("sqe")); // which ends
+    }
 }
 
 TEST_F(SequenceTest, TriggersRunOnce) {

@@ -172,8 +172,8 @@ void StripGroupUpdate(StripGroup *group) {
     double cycles = place.number - group->played.number, most = group->extrapolation == kPingPong ? 2 : 1;
     if (cycles < 0) go_to(group, place);
     if (cycles > most) go_to(group, {place.number - most, place.time}); // of a long frame the latest counts
-    for (double cycle = group->played.number; moment.lasts() && cycle < place.number; ++cycle)
-        end_cycle(group, cycle, end, moment); // in which the film may play itself
+    for (double left = std::min(cycles, most); moment.lasts() && left > 0; --left)
+        end_cycle(group, place.number - left, end, moment); // in which the film may play itself
     if (moment.lasts()) go_on(group, float(place.time), moment);
     if (!moment.lasts()) return;
     if (group->extrapolation == kDoNothing && !(end > time)) {
