@@ -350,6 +350,10 @@ TEST_F(SequenceTest, RunsActuatorsWheneverItGetsThere) {
         SequenceUpdate(global<Sequence>("sqe"));
         EXPECT_EQ(run("result=take()"), *code ? "!" : "") << code;
     }
+    run("sqe:Stop()");
+    start();
+    run("sqe:Seek(0.3)");
+    EXPECT_EQ(hits({0.1f}), " ") << "not what lies before the place where it begins";
 }
 
 // What a strip plays goes on until the next strip, and so may ask for a pause after its end.

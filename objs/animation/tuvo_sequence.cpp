@@ -101,11 +101,13 @@ void SequenceSetState(Sequence *sequence, int state) {
 void SequenceSeek(Sequence *sequence, float time) {
     static constexpr double kNear = 0.5, kStep = 0.05, kPast = 0.0005;
     double ahead = time - sequence->playback_time;
-    bool is_near = time > 0 && std::fabs(ahead) < kNear;
+    bool has_begun = sequence->leapt_to == kNoTime; // otherwise this says where it begins
+    bool is_near = time > 0 && std::fabs(ahead) < (has_begun ? kNear : kStep);
+    bool waits = is_near && ahead < 0 && ahead > -kStep && sequence->state == kPlay;
     sequence->clock_time = app_run.stats.app_time - 0.001;
     sequence->sync_time = kNoTime;
-    sequence->wait = is_near && sequence->state == kPlay && ahead > -kStep ? std::max(-ahead, 0.0) : 0;
-    if (sequence->wait > 0) return;
+    sequence->wait = waits ? -ahead : 0;
+    if (waits) return;
     sequence->playback_time = time > 0 ? time : 0;
     if (is_near && ahead >= 0) return;
     if (is_near) sequence->playback_time += kPast;
