@@ -47,7 +47,7 @@ static void go_on(btRigidBody *body, btScalar time) {
 using Ways = std::unordered_map<const btCollisionObject *, btVector3>;
 
 static btVector3 along(const btVector3 &way, const btVector3 &gravity) {
-    return gravity.isZero() ? btVector3(0, 0, 0) : gravity * (btDot(way, gravity) / gravity.length2());
+    return gravity.fuzzyZero() ? btVector3(0, 0, 0) : gravity * (btDot(way, gravity) / gravity.length2());
 }
 
 // Whether a free body goes the way of the one that has it.
