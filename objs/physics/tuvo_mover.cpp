@@ -8,9 +8,10 @@
 #include <unordered_set>
 #include <utility>
 
+static constexpr btScalar kFast = 50; // units a second
+
 // What is so fast, and comes further in a step than it is large, isn't on its way: it was put there.
 static bool was_put(const btRigidBody &body, btScalar step) {
-    static constexpr btScalar kFast = 50; // units a second
     btScalar speed = body.getLinearVelocity().length(), radius;
     if (speed < kFast) return false;
     btVector3 middle;
@@ -21,6 +22,15 @@ static bool was_put(const btRigidBody &body, btScalar step) {
 // Also how fast it turns.
 static btScalar get_speed(const btRigidBody &body) {
     return btSqrt(body.getLinearVelocity().length2() + body.getAngularVelocity().length2());
+}
+
+// From rest, as a bat does: not so fast, and by no more than its radius.
+static bool sets_out(const btRigidBody &body, btScalar time) {
+    btVector3 middle;
+    btScalar radius;
+    body.getCollisionShape()->getBoundingSphere(middle, radius);
+    btScalar way = (body.getLinearVelocity().length() + body.getAngularVelocity().length() * radius) * time;
+    return get_speed(body) < kFast && way <= radius;
 }
 
 // Its owner has moved it in this frame or in the former one, by as much as that was long. Of what that leaves
@@ -138,8 +148,9 @@ void movers_set_out(DynamicsWorld *dynamics, float span, float step) {
         // they move.
         body->setActivationState(ISLAND_SLEEPING);
         btScalar former = get_speed(*body);
-        take_speed(body, MathMin(now, before) * pace, MathMax(now, before) * pace, step);
-        bool goes_on = get_speed(*body) && get_speed(*body) <= 4 * former;
+        float most = MathMax(now, before) * pace;
+        take_speed(body, MathMin(now, before) * pace, most, step);
+        bool goes_on = get_speed(*body) && (get_speed(*body) <= 4 * former || sets_out(*body, most));
         if (goes_on) go_on(body, -delay * pace); // back to the time of the last step
         movers.under_way.push_back({body, goes_on});
         auto found = arrivals.find(body);

@@ -5,9 +5,8 @@
 // the body stood still or leapt meanwhile, a bat would strike harder in some frames than in others, and a
 // lift would lose its passengers. So it is on its way while the World makes its steps:
 //
-//     goes on     What was on its way already goes on as fast as it came, step by step.
-//     sets out    What stood still until now, or is much faster all at once, waits where its owner is.
-//     was put     What comes further in a step than it is large was put there, and is at rest.
+//     goes on     What is on its way goes on as fast as it came, step by step.
+//     was put     What comes far or fast all at once was put there, and waits where its owner is.
 //     arrives     After the steps each is where its owner is, for scripts, rays and pictures.
 //
 // Sometimes a body begins elsewhere than its last step has left it, as after a long frame, or where it stops.
