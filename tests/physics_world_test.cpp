@@ -1,6 +1,7 @@
 #include "objs/base/tuvo_scope.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/physics/tuvo_bulletworld.h"
+#include "objs/physics/tuvo_rigidconstraint.h"
 #include "objs/physics/tuvo_worldevents.h"
 #include "objs/physics/tuvo_worldray.h"
 #include "objs/physics/tuvo_worldsettings.h"
@@ -212,6 +213,36 @@ TEST_F(PhysicsTest, WhatStandsOnAPlatformKeepsItsPlaceThereThoughAFrameTakesLong
         EXPECT_LT(VecDistance(away, {0, 0, 0.6f}), 0.2f) << speed.x << ' ' << speed.z;
         ObjectFree(platform);
         ObjectFree(crate);
+    }
+}
+
+TEST_F(PhysicsTest, WhatAPlatformOnlyPullsOrPassesStaysWhereItLies) {
+    WorldSetContinuous(app_world, true);
+    add_box("shelf", {9, 0, 1}, {2, 2, 1}, 0);
+    Object *ground = add_box("ground", {0, 0, -1}, {20, 20, 1}, 0),
+           *player = add_box("player", {0, 0, 1.1f}, {0.5f, 0.5f, 1}, 1),
+           *zone = add_box("zone", {9, 0, 1.1f}, {1, 1, 1}, 1),
+           *cart = add_box("cart", {3, 0, 0.5f}, {1, 1, 0.5f}, 1),
+           *crate = add_box("crate", {9, 0, 2.5f}, {0.5f, 0.5f, 0.5f}, 1);
+    for (Object *moved : {player, zone}) RigidBodySetKinematic(moved->physicobject->rigidbody, true);
+    zone->physicobject->rigidbody->flags |= kRigidBodyNoResponse;
+    RigidBodyApplySettings(zone->physicobject->rigidbody);
+    auto *rope =
+        static_cast<BallConstraint *>(RigidBodyAddConstraint(cart->physicobject->rigidbody, "", kBall));
+    RigidConstraintSetRigidBodyB(rope, player->physicobject->rigidbody);
+    rope->pivotA = {-1, 0, 0};
+    rope->pivotB = {2, 0, -0.6f};
+    RigidConstraintBuild(rope);
+    WorldAddRigidConstraint(app_world, rope);
+    step(0.1f);
+    EXPECT_EQ(PhysicObjectGetContactCount(ground->physicobject), 4); // of the cart, none of the shelf
+    for (int i = 1; i <= 60; ++i) {
+        float jump = 0.3f * std::fabs(std::sin(0.2f * float(i)));
+        move(player, {0, 0, 1.1f + jump});
+        move(zone, {9, 0, 1.1f + jump});
+        step(i % 7 ? 1 / 60.0f : 0.2f);
+        EXPECT_NEAR(height(crate), 2.5f, 0.01f) << i;
+        EXPECT_GT(height(cart), 0.4f) << i;
     }
 }
 
