@@ -315,9 +315,11 @@ TEST_F(SequenceTest, RunsNoActuatorAgainThatItIsSentBackTo) {
     listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
     codes["Actuator"] = [&] { run("hit('!') sqe:Pause() sqe:Seek(1)"); };
     start();
+    app_run.stats.delta_time = 0.3f;
     EXPECT_EQ(hits({0.9f, 1.2f}), " ! ");
     run("sqe:Play()");
     EXPECT_EQ(hits({1.2f, 1.3f, 1.6f}), "   ");
+    app_run.stats.delta_time = 0;
     codes["Actuator"] = [&] { run("hit('!')"); };
     run("sqe:Stop()");
     start();
@@ -335,6 +337,33 @@ TEST_F(SequenceTest, RunsNoActuatorAgainThatItIsSentBackTo) {
     }
 }
 
+// Who doesn't seek in every frame skips what lies between, such as the other answers to a question.
+TEST_F(SequenceTest, TellsASongFromWhoSkipsOrWindsBack) {
+    run("act=action(box,'walk@70') cha=channel(act,'this.location.x',0,0,2,2) cha:AddActuator(0,true,false) "
+        "cha:AddActuator(1,true,false) act:Stop() g=group('activity') g.data.activity.object=5 "
+        "a=strip(g,0,2).data.activity a.action,a.end_time,a.actuators=70,2,true");
+    listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
+    codes["Actuator"] = [&] { run("hit('!')"); };
+    start();
+    for (float frame : {1, 2, 3, 4, 5, 6}) { // the song isn't heard at once
+        play({10 + frame / 60});
+        SequenceSeek(global<Sequence>("sqe"), std::max(frame - 4, 0.0f) / 60);
+    }
+    EXPECT_EQ(run("result=take()"), "!");
+    for (const char *code : {"", "sqe:Pause() sqe:Seek(1.2) sqe:Play()", "sqe:Pause() sqe:Play()"}) {
+        run("sqe:Stop()");
+        start();
+        EXPECT_EQ(hits({0.5f, 0.9f}), "!  ");
+        run(std::string(code) + " sqe:Seek(1.2)");
+        EXPECT_EQ(hits({0.91f}), " ") << code;
+    }
+    for (float frame : {1, 2, 3, 4, 5, 6}) {
+        SequenceSeek(global<Sequence>("sqe"), 1.2f - frame / 60);
+        play({10.91f + frame / 60});
+        EXPECT_NEAR(global<StripGroup>("g")->playback_time, 1.2f - (frame - 1) / 60, 0.002f);
+    }
+}
+
 // When a game turns back the time, and when a film begins anew that had only begun.
 TEST_F(SequenceTest, RunsActuatorsWheneverItGetsThere) {
     run("act=action(box,'walk@70') cha=channel(act,'this.location.x',0,0,1,1) cha:AddActuator(0,true,false) "
@@ -344,12 +373,15 @@ TEST_F(SequenceTest, RunsActuatorsWheneverItGetsThere) {
     codes["Actuator"] = [&] { run("hit('!')"); };
     start();
     EXPECT_EQ(hits({0.5f, 1.5f, 0.5f, 1.5f}), "! ! ! ! ");
-    for (const char *code : {"sqe:Stop()", "", "sqe:Stop()", "sqe:Seek(0)"}) {
+    for (const char *code : {"sqe:Stop()", "", "sqe:Stop()"}) {
         run(code);
         start();
         SequenceUpdate(global<Sequence>("sqe"));
         EXPECT_EQ(run("result=take()"), *code ? "!" : "") << code;
     }
+    EXPECT_EQ(hits({0.5f}), " ");
+    run("sqe:Seek(0)");
+    EXPECT_EQ(hits({0.6f}), "! ");
     run("sqe:Stop()");
     start();
     run("sqe:Seek(0.3)");

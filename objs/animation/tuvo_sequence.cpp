@@ -63,7 +63,7 @@ bool SequencePlay(Sequence *sequence) {
     if (before == kPlay) return false;
     ProfilerZone zone("SequencePlay");
     sequence->clock_time = app_run.stats.app_time;
-    sequence->sync_time = kNoTime;
+    sequence->sync_time = sequence->sought = kNoTime;
     if (before == kStop) leap(sequence); // another may have shown it
     raise(sequence, before == kPause ? kOnResume : kOnPlay);
     return true;
@@ -95,26 +95,6 @@ void SequenceSetState(Sequence *sequence, int state) {
     if (state == kPause) SequencePause(sequence);
 }
 
-// The next update runs at once, whatever the rate, and so do triggers at that time. A little to and fro is no
-// leap: scripts keep a film in step with a song that way, whose own time goes on in steps. What stands right
-// where it is sent back to a little has just run: a script may hold the film there.
-void SequenceSeek(Sequence *sequence, float time) {
-    static constexpr double kNear = 0.5, kStep = 0.05, kPast = 0.0005;
-    double ahead = time - sequence->playback_time;
-    bool has_begun = sequence->leapt_to == kNoTime; // otherwise this says where it begins
-    bool is_near = time > 0 && std::fabs(ahead) < (has_begun ? kNear : kStep);
-    bool waits = is_near && ahead < 0 && ahead > -kStep && sequence->state == kPlay;
-    sequence->clock_time = app_run.stats.app_time - 0.001;
-    sequence->sync_time = kNoTime;
-    sequence->wait = waits ? -ahead : 0;
-    if (waits) return;
-    sequence->playback_time = time > 0 ? time : 0;
-    if (is_near && ahead >= 0) return;
-    if (is_near) sequence->playback_time += kPast;
-    if (!(time > 0)) each_group(sequence, [](StripGroup *group) { group->playback_time = 0; });
-    leap(sequence);
-}
-
 // Sequences may play each other, and even themselves at another time. What would come to the same time again
 // never ends.
 struct SequencePass {
@@ -133,6 +113,32 @@ struct SequencePass {
     }
 };
 static const SequencePass *innermost;
+
+// The next update runs at once, whatever the rate, and so do triggers at that time.
+//
+// Scripts keep a film in step with a song by sending it, mostly in every frame, to about where it is. Then it
+// plays what lies between, and doesn't go back when the song's own time, which goes on in steps, lags behind.
+// Its own marks always send it elsewhere.
+void SequenceSeek(Sequence *sequence, float time) {
+    static constexpr double kStep = 0.05, kPast = 0.0005;
+    double now = app_run.stats.app_time, ahead = time - sequence->playback_time;
+    double most = kStep + std::fabs(app_run.stats.delta_time);
+    bool winds_back = time < std::exchange(sequence->sought, time); // which no song does
+    bool is_in_step = sequence->state == kPlay && !innermost && !winds_back &&
+                      std::fabs(ahead - (now - sequence->clock_time)) < most;
+    sequence->clock_time = now - 0.001;
+    sequence->sync_time = kNoTime;
+    sequence->wait = is_in_step ? std::max(-ahead, 0.0) : 0;
+    if (is_in_step) {
+        sequence->playback_time += std::max(ahead, 0.0);
+        return;
+    }
+    sequence->playback_time = time > 0 ? time : 0;
+    if (!(time > 0)) each_group(sequence, [](StripGroup *group) { group->playback_time = 0; });
+    // What stands right there has just run: a script may hold the film at a mark.
+    if (time > 0 && ahead < 0 && ahead > -most) sequence->playback_time += kPast;
+    leap(sequence);
+}
 
 // A script that stops the sequence has seen the last of it.
 static void update_groups(Sequence *sequence, float rate) {

@@ -16,6 +16,7 @@ struct Sequence : Named {
     double clock_time = 0;      // App time at which the playback time was right
     double playback_time = 0;   // at the App's rate; the groups scale it by the speed
     double wait = 0;            // for the song that it follows
+    double sought = kNoTime;    // the latest place where it was sent
     double leapt_to = kNoTime;  // since its latest update; scripts may have changed the speed by then
     float speed = 0;            // of all its time: to change it while it plays, seek the time divided by it
     int32_t flags = 0;
