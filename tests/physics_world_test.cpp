@@ -222,18 +222,23 @@ TEST_F(PhysicsTest, WhatAPlatformOnlyPullsOrPassesStaysWhereItLies) {
     Object *ground = add_box("ground", {0, 0, -1}, {20, 20, 1}, 0),
            *player = add_box("player", {0, 0, 1.1f}, {0.5f, 0.5f, 1}, 1),
            *zone = add_box("zone", {9, 0, 1.1f}, {1, 1, 1}, 1),
-           *cart = add_box("cart", {3, 0, 0.5f}, {1, 1, 0.5f}, 1),
+           *axle = add_box("axle", {3, 0, 0.5f}, {1, 1, 0.5f}, 1),
+           *cart = add_box("cart", {3, 0, 1.2f}, {1, 1, 0.1f}, 1),
            *crate = add_box("crate", {9, 0, 2.5f}, {0.5f, 0.5f, 0.5f}, 1);
     for (Object *moved : {player, zone}) RigidBodySetKinematic(moved->physicobject->rigidbody, true);
     zone->physicobject->rigidbody->flags |= kRigidBodyNoResponse;
     RigidBodyApplySettings(zone->physicobject->rigidbody);
-    auto *rope =
-        static_cast<BallConstraint *>(RigidBodyAddConstraint(cart->physicobject->rigidbody, "", kBall));
-    RigidConstraintSetRigidBodyB(rope, player->physicobject->rigidbody);
-    rope->pivotA = {-1, 0, 0};
-    rope->pivotB = {2, 0, -0.6f};
-    RigidConstraintBuild(rope);
-    WorldAddRigidConstraint(app_world, rope);
+    auto tie = [](Object *a, Object *b, vec3 pivot) {
+        auto *rope =
+            static_cast<BallConstraint *>(RigidBodyAddConstraint(a->physicobject->rigidbody, "", kBall));
+        RigidConstraintSetRigidBodyB(rope, b->physicobject->rigidbody);
+        rope->pivotA = pivot - mat4_get_loc(a->model_matrix);
+        rope->pivotB = pivot - mat4_get_loc(b->model_matrix);
+        RigidConstraintBuild(rope);
+        WorldAddRigidConstraint(app_world, rope);
+    };
+    tie(cart, player, {2, 0, 1.2f});
+    for (float y : {-1, 1}) tie(cart, axle, {3, y, 1.1f});
     step(0.1f);
     EXPECT_EQ(PhysicObjectGetContactCount(ground->physicobject), 4); // of the cart, none of the shelf
     for (int i = 1; i <= 60; ++i) {
@@ -242,7 +247,8 @@ TEST_F(PhysicsTest, WhatAPlatformOnlyPullsOrPassesStaysWhereItLies) {
         move(zone, {9, 0, 1.1f + jump});
         step(i % 7 ? 1 / 60.0f : 0.2f);
         EXPECT_NEAR(height(crate), 2.5f, 0.01f) << i;
-        EXPECT_GT(height(cart), 0.4f) << i;
+        EXPECT_GT(height(axle), 0.4f) << i;
+        EXPECT_NEAR(height(cart) - height(axle), 0.7f, 0.1f) << i;
     }
 }
 

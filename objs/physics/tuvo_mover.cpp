@@ -101,7 +101,8 @@ static void shift(SoftShape *shape, const btVector3 &way) {
 static void take_along(DynamicsWorld *dynamics, Ways ways) {
     btDispatcher *dispatcher = dynamics->getDispatcher();
     btVector3 gravity = dynamics->getGravity();
-    std::unordered_set<const btCollisionObject *> held; // by the ground: no tie drags them into it
+    // Islands, which are all that touch or are tied, with somebody on the ground: no tie drags them into it.
+    std::unordered_set<int> held;
     for (bool is_over = ways.empty(); !std::exchange(is_over, true);) {
         for (int i = 0; i < dispatcher->getNumManifolds(); ++i) {
             const btPersistentManifold &contacts = *dispatcher->getManifoldByIndexInternal(i);
@@ -113,15 +114,16 @@ static void take_along(DynamicsWorld *dynamics, Ways ways) {
             auto *lower = const_cast<btCollisionObject *>(contacts.getBody0());
             auto *upper = const_cast<btCollisionObject *>(contacts.getBody1());
             if (down < 0) std::swap(lower, upper);
-            if (lower->isStaticOrKinematicObject() && !ways.contains(lower)) held.insert(upper);
+            if (lower->isStaticOrKinematicObject() && !ways.contains(lower))
+                held.insert(upper->getIslandTag());
             is_over &= !follow(&ways, lower, upper);
         }
         for (int i = 0; i < dynamics->getNumConstraints(); ++i) {
             btTypedConstraint *tie = dynamics->getConstraint(i);
             btRigidBody *a = &tie->getRigidBodyA(), *b = &tie->getRigidBodyB();
             if (!tie->isEnabled()) continue;
-            if (!held.contains(b)) is_over &= !follow(&ways, a, b);
-            if (!held.contains(a)) is_over &= !follow(&ways, b, a);
+            if (!held.contains(b->getIslandTag())) is_over &= !follow(&ways, a, b);
+            if (!held.contains(a->getIslandTag())) is_over &= !follow(&ways, b, a);
         }
     }
     for (int i = 0; i < dynamics->getSoftBodyArray().size(); ++i) {

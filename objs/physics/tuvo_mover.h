@@ -10,8 +10,8 @@
 //     arrives     After the steps each is where its owner is, for scripts, rays and pictures.
 //
 // Sometimes a body begins elsewhere than its last step has left it, as after a long frame, or where it stops.
-// Then what stands on it rises or sinks as far at once, and so does what stands on that or is tied to it,
-// unless something else holds it.
+// Then what stands on it rises or sinks as far at once, and so does what stands on that, and what is tied to
+// them, unless the ground holds it.
 #pragma once
 
 #include <LinearMath/btVector3.h>
