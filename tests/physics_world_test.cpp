@@ -186,11 +186,13 @@ TEST_F(PhysicsTest, ALiftKeepsItsPassengersWhenItStopsAndPlatformsPutBackStrikeN
     add_box("ground", {50, 0, -6.5f}, {5, 5, 0.5f}, 0);
     Object *crate = add_box("crate", {50, 0, -5.5f}, {0.5f, 0.5f, 0.5f}, 1);
     RigidBodySetKinematic(platform->physicobject->rigidbody, true);
-    step(1);
-    move(platform, {50, 0, 0});
-    for (int i = 0; i < 9; ++i) {
-        step(1 / 30.0f);
-        EXPECT_NEAR(height(crate), -5.5f, 0.05f) << i;
+    for (auto [place, frame] : {std::pair(0, 1 / 30.0f), {-3, 0.1f}}) {
+        step(1);
+        move(platform, {50, 0, float(place)});
+        for (int i = 0; i < 9; ++i) {
+            step(frame);
+            EXPECT_NEAR(height(crate), -5.5f, 0.05f) << place << ' ' << i;
+        }
     }
 }
 

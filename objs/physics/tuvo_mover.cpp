@@ -24,13 +24,13 @@ static btScalar get_speed(const btRigidBody &body) {
     return btSqrt(body.getLinearVelocity().length2() + body.getAngularVelocity().length2());
 }
 
-// From rest, as a bat does: not so fast, and by no more than its radius.
+// From rest, as a bat does: it turns, not so fast, and comes by no more than its radius.
 static bool sets_out(const btRigidBody &body, btScalar time) {
     btVector3 middle;
     btScalar radius;
     body.getCollisionShape()->getBoundingSphere(middle, radius);
-    btScalar way = (body.getLinearVelocity().length() + body.getAngularVelocity().length() * radius) * time;
-    return get_speed(body) < kFast && way <= radius;
+    btScalar speed = body.getLinearVelocity().length(), around = body.getAngularVelocity().length() * radius;
+    return speed <= 2 * around && get_speed(body) < kFast && (speed + around) * time <= radius;
 }
 
 // Its owner has moved it in this frame or in the former one, by as much as that was long. Of what that leaves

@@ -5,8 +5,9 @@
 // the body stood still or leapt meanwhile, a bat would strike harder in some frames than in others, and a
 // lift would lose its passengers. So it is on its way while the World makes its steps:
 //
-//     goes on     What is on its way goes on as fast as it came, step by step.
-//     was put     What comes far or fast all at once was put there, and waits where its owner is.
+//     goes on     What is on its way goes on as fast as it came, step by step. So does a bat that sets out.
+//     was put     What else comes from rest, or much faster all at once, may have been put there: it waits
+//                 where its owner is.
 //     arrives     After the steps each is where its owner is, for scripts, rays and pictures.
 //
 // Sometimes a body begins elsewhere than its last step has left it, as after a long frame, or where it stops.
