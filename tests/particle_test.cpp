@@ -187,6 +187,10 @@ TEST_F(ParticleTest, ObjectsOfFinishedEffectsGo) {
     run("blast:Stop()");
     pass(0.1f, 30);
     EXPECT_EQ(names(), "");
+    run("blast:Play() psy=system(2) psy.auto_delete=true"); // with a copy, in which it doesn't begin
+    run("psy.particlenetwork:GetParticleEmitter('blast'):Stop()");
+    pass(0.1f, 30);
+    EXPECT_EQ(names(), "");
 }
 
 TEST_F(ParticleTest, ScriptsMayChangeWhatPlays) {

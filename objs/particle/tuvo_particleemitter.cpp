@@ -67,6 +67,7 @@ bool ParticleEmitterStop(ParticleEmitter *emitter) {
         if (modifier->data.type == ParticleModifierType::kDelay) modifier->flags |= kModifierEnabled;
     }
     emitter->particles.playback_time = 0;
+    emitter->particles.has_played = true; // even if it never began: nobody waits for it now
     ++emitter->stops;
     return change_state(emitter, kStop, kOnStop);
 }
