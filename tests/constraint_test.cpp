@@ -476,6 +476,17 @@ TEST_F(ConstraintTest, LeaveWhatTheyHeldWhenItsParentWalksOrIsPutDown) {
     EXPECT_EQ(mat4_get_loc(owner->transform.basis_matrix), (vec3{1, 0, 5}));
 }
 
+TEST_F(ConstraintTest, LeaveWhatTheyOnlyTurnWithItsParent) {
+    Object *plane = add("plane");
+    ObjectAttach(owner, plane);
+    run("cst, it = constrain(owner, 'track_target') it.target = 2 return 1");
+    ObjectUpdate(plane, true);
+    move(plane, {100, 0, 0});
+    ObjectPlace(plane); // the owner's turn hasn't come yet
+    ObjectDetach(owner);
+    EXPECT_EQ(owner->transform.basis_matrix.r3.x, 100);
+}
+
 // Between two updates, when what they look at has been moved, and in a pause.
 TEST_F(ConstraintTest, LeaveTheirOwnerWhereAScriptHasPutIt) {
     Object *parent = add("parent"), *other = add("other");

@@ -104,8 +104,9 @@ mat4 ObjectFindOwnPlace(const Object &object) {
     mat4 own = free_place ? *free_place : get_basis_place(object);
     mat4 once = ObjectTryConstraints(object, own), twice = ObjectTryConstraints(object, once);
     mat4 seen = is_late(object) ? once : object.model_matrix;
-    // What they hold stays there when they are asked again, and what they add to goes further.
-    auto adds = [&](auto distance) { return distance(once, twice) > 0.001f * distance(own, once); };
+    // What they hold stays there when they are asked again, and what they add to goes further. What they
+    // leave alone is the object's own.
+    auto adds = [&](auto distance) { return distance(once, twice) >= 0.001f * distance(own, once); };
     mat4 place = adds(get_turn) ? own : seen;
     place.r3 = adds(get_way) ? own.r3 : seen.r3;
     return place;
