@@ -113,6 +113,14 @@ TEST_F(ObjectTest, WhoGetsOffIsWhereTheParentIsNow) {
     EXPECT_EQ(ride(100, "Attach(scn:GetObject('seat'),nil)"), 100);
     EXPECT_EQ(man->root, seat);
     EXPECT_EQ(ride(200, "Detach()"), 200);
+
+    // Who gets off and on again between two updates rides on as before.
+    ObjectAttach(man, bus);
+    move(bus, {300, 0, 0});
+    ObjectDetach(man);
+    ObjectAttach(man, bus);
+    ObjectUpdate(bus, true);
+    EXPECT_EQ(man->model_matrix.r3.x, 300);
 }
 
 TEST_F(ObjectTest, FreeingTakesTheChildrenAlongFromTheLastOn) {

@@ -103,7 +103,10 @@ bool ObjectAttach(Object *object, Object *parent, Bone *bone) {
 bool ObjectDetach(Object *object) {
     if (!object->root) return false;
     mat4 place = ObjectFindOwnPlace(*object);
-    object->transform.is_ahead = ObjectFindPlace(*object) != object->model_matrix;
+    Transform *own = &object->transform;
+    bool is_ahead = ObjectFindPlace(*object) != object->model_matrix;
+    own->is_taken = is_ahead && (own->is_taken || !own->is_ahead);
+    own->is_ahead = is_ahead;
     if (Bone *bone = std::exchange(object->root_bone, nullptr)) ListSwapRemove(&bone->attachments, object);
     ListSwapRemove(&object->root->attachments, object);
     ++object_moves;

@@ -9,6 +9,7 @@ static void compose(void *object) {
     Object &owner = *static_cast<Object *>(object);
     TransformCompose(&owner.transform, is_quaternion(owner));
     owner.transform.is_ahead = true;
+    owner.transform.is_taken = false;
     if (owner.physicobject) PhysicObjectFollow(owner.physicobject);
 }
 
@@ -29,6 +30,7 @@ void ObjectSetBasis(Object *object, mat4 matrix) {
     }
     object->transform.basis_matrix = matrix;
     object->transform.is_ahead = true;
+    object->transform.is_taken = false;
     TransformDecompose(&object->transform, is_quaternion(*object));
 }
 
@@ -86,7 +88,9 @@ mat4 ObjectFindPlace(const Object &object) {
 }
 
 mat4 ObjectFindRootMatrix(const Object &object) {
-    bool is_next = follows(*object.root) && !is_late(*object.root);
+    // What comes from a parent that a script has moved is where the next update would have had it: so has to
+    // be what it comes to.
+    bool is_next = object.transform.is_taken || (follows(*object.root) && !is_late(*object.root));
     return is_next ? find_root_matrix(object) : ObjectGetRootMatrix(object);
 }
 
@@ -120,7 +124,7 @@ void ObjectStayBehind(Object *object) {
 void ObjectSetModel(Object *object, const mat4 &matrix) {
     bool has_moved = mat4_get_loc(object->model_matrix) != mat4_get_loc(matrix);
     object->model_matrix = matrix;
-    object->transform.is_ahead = false;
+    object->transform.is_ahead = object->transform.is_taken = false;
     if (has_moved) ObjectReportPlace(object);
 }
 

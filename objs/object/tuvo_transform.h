@@ -13,6 +13,7 @@ struct Transform {
     mat4 basis_matrix = mat4_identity();
     bool is_waiting = false; // for the matrix that the three make now
     bool is_ahead = false;   // the matrix, of where its object is in the world
+    bool is_taken = false;   // it is ahead as a parent has moved, which its object has left since
     bool is_held = false;    // its object, where constraints had it in its latest update
     Ref owner;               // that waited last
 
