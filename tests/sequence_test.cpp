@@ -8,6 +8,8 @@
 //     grp = group('trigger', 2)      of a kind, with an extrapolation
 //     strip(grp, 2, 5)               from when to when
 //     trigger(grp, 2, 'hit("a")')    a command from 2 on; what it hits is "heard"
+//     walk(1, {0.5}, {0, 2})         strips from 0 and 2 on play an action of length 1 with an actuator at
+//     0.5
 struct SequenceTest : AnimationTest {
     SequenceTest() {
         run(R"(
@@ -36,6 +38,17 @@ struct SequenceTest : AnimationTest {
                 local str = strip(grp, from, to or from + 1)
                 str:SetCommand(command)
                 return str
+            end
+            function walk(length, marks, starts)
+                act, g = action(box, 'walk@70'), group('activity')
+                cha = channel(act, 'this.location.x', 0,0, length,length)
+                for _, time in ipairs(marks) do cha:AddActuator(time, true, false) end
+                act:Stop()
+                g.data.activity.object = 5
+                for _, start in ipairs(starts) do
+                    local a = strip(g, start, start + length).data.activity
+                    a.action, a.end_time, a.actuators = 70, length, true
+                end
             end
             sqe = sequence(scn))");
     }
@@ -279,9 +292,7 @@ TEST_F(SequenceTest, RunsActuatorsBetweenTwoFrames) {
 // At which the film waits for the player, while a script keeps it in step with a song, and when a game puts
 // its clock back for a new round.
 TEST_F(SequenceTest, RunsAnActuatorOnceEachTime) {
-    run("act=action(box,'walk@70') cha=channel(act,'this.location.x',0,0,1,1) cha:AddActuator(1,true,false) "
-        "act:Stop() g=group('activity') g.data.activity.object=5 a=strip(g,0,1).data.activity strip(g,1,2) "
-        "a.action,a.end_time,a.actuators=70,1,true");
+    run("walk(1,{1},{0}) strip(g,1,2)");
     listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
     codes["Actuator"] = [&] { run("hit('!') sqe:Pause()"); };
     start();
@@ -309,9 +320,7 @@ TEST_F(SequenceTest, RunsAnActuatorOnceEachTime) {
 // A script may hold it there for a question, or keep the film in step with a song, whose time goes on in
 // steps.
 TEST_F(SequenceTest, RunsNoActuatorAgainThatItIsSentBackTo) {
-    run("act=action(box,'walk@70') cha=channel(act,'this.location.x',0,0,2,2) cha:AddActuator(1,true,false) "
-        "act:Stop() g=group('activity') g.data.activity.object=5 a=strip(g,0,2).data.activity "
-        "a.action,a.end_time,a.actuators=70,2,true");
+    run("walk(2,{1},{0})");
     listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
     codes["Actuator"] = [&] { run("hit('!') sqe:Pause() sqe:Seek(1)"); };
     start();
@@ -339,9 +348,7 @@ TEST_F(SequenceTest, RunsNoActuatorAgainThatItIsSentBackTo) {
 
 // Who doesn't seek in every frame skips what lies between, such as the other answers to a question.
 TEST_F(SequenceTest, TellsASongFromWhoSkipsOrWindsBack) {
-    run("act=action(box,'walk@70') cha=channel(act,'this.location.x',0,0,2,2) cha:AddActuator(0,true,false) "
-        "cha:AddActuator(1,true,false) act:Stop() g=group('activity') g.data.activity.object=5 "
-        "a=strip(g,0,2).data.activity a.action,a.end_time,a.actuators=70,2,true");
+    run("walk(2,{0,1},{0})");
     listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
     codes["Actuator"] = [&] { run("hit('!')"); };
     start();
@@ -366,9 +373,7 @@ TEST_F(SequenceTest, TellsASongFromWhoSkipsOrWindsBack) {
 
 // When a game turns back the time, and when a film begins anew that had only begun.
 TEST_F(SequenceTest, RunsActuatorsWheneverItGetsThere) {
-    run("act=action(box,'walk@70') cha=channel(act,'this.location.x',0,0,1,1) cha:AddActuator(0,true,false) "
-        "act:Stop() g=group('activity') g.data.activity.object=5 for i=0,1 do a=strip(g,i,i+1).data.activity "
-        "a.action,a.end_time,a.actuators=70,1,true end");
+    run("walk(1,{0},{0,1})");
     listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
     codes["Actuator"] = [&] { run("hit('!')"); };
     start();
@@ -390,9 +395,7 @@ TEST_F(SequenceTest, RunsActuatorsWheneverItGetsThere) {
 
 // What a strip plays goes on until the next strip, and so may ask for a pause after its end.
 TEST_F(SequenceTest, GoesOnFromAPauseBetweenTwoStrips) {
-    run("act=action(box,'walk@70') cha=channel(act,'this.location.x',0,0,1,1) cha:AddActuator(0,true,false) "
-        "act:Stop() g=group('activity') g.data.activity.object=5 a=strip(g,0,1).data.activity strip(g,2,3) "
-        "a.action,a.end_time,a.actuators=70,1,true");
+    run("walk(1,{0},{0}) strip(g,2,3)");
     listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
     codes["Actuator"] = [&] { run("hit('!') sqe:Pause()"); };
     start();
