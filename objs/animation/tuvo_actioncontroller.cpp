@@ -336,9 +336,10 @@ struct ClipPlay {
     const ControllerPass &pass;
     ActionClip *clip;
     const Armature *armature;
-    double time_before, time;
+    double start, time_before, time;
     float weight;
-    bool begins = false;
+    // A clip begins when it leaves its start: a blend may not know before that what it plays.
+    bool begins() const { return time_before == start && time != start; }
 };
 
 static Action *find_action(const ClipPlay &play, const Motion &motion) {
@@ -357,7 +358,7 @@ static void fail(ActionClip *clip) { clip->flags |= kClipFailed; }
 
 static bool play_at_speed(const ClipPlay &play, Action *action, float speed, float weight) {
     double time = play.time * speed;
-    return play_action(play, action, time, {{0, play.time_before * speed}, {0, time}, play.begins}, weight);
+    return play_action(play, action, time, {{0, play.time_before * speed}, {0, time}, play.begins()}, weight);
 }
 
 static void evaluate_single(const ClipPlay &play) {
@@ -384,7 +385,7 @@ static void play_motions(const ClipPlay &play) {
         if (!action) return fail(play.clip);
         float period = std::fabs(get_length(action) * motion.speed);
         Round before = get_round(play.time_before, period), now = get_round(play.time, period);
-        if (!play_action(play, action, now.time, {before, now, play.begins, 0, period}, motion.weight))
+        if (!play_action(play, action, now.time, {before, now, play.begins(), 0, period}, motion.weight))
             return;
     }
 }
@@ -453,15 +454,12 @@ static void update_layer(const ControllerPass &pass, size_t index, float elapsed
     ActiveClip shown = *active;
     active->previous_shown = active->previous_time;
     if (active->blend != 0) active->shown = active->playback_time;
-    // A clip begins when it leaves its start: a blend may not know before that what it plays.
-    bool begins = shown.previous_shown == shown.previous_start && shown.previous_time != shown.previous_start;
     if (shown.blend < 1 && shown.previous)
-        evaluate({pass, shown.previous, layer->armature, shown.previous_shown, shown.previous_time,
-                  1 - shown.blend, begins});
-    begins = shown.shown == shown.start && shown.playback_time != shown.start;
+        evaluate({pass, shown.previous, layer->armature, shown.previous_start, shown.previous_shown,
+                  shown.previous_time, 1 - shown.blend});
     if (shown.blend != 0 && shown.actionclip && pass.goes_on())
-        evaluate(
-            {pass, shown.actionclip, layer->armature, shown.shown, shown.playback_time, shown.blend, begins});
+        evaluate({pass, shown.actionclip, layer->armature, shown.start, shown.shown, shown.playback_time,
+                  shown.blend});
 }
 
 void ActionControllerUpdate(ActionController *aco, bool force) {

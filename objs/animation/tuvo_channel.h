@@ -71,13 +71,6 @@ struct Played {
     double start = 0, end = 0; // of a round
 };
 
-// A game may put the App's clock back. What began later then begins anew rather than wait for that time.
-// Where time runs backwards instead, or a tool goes through it while the App stands, everything is found
-// where it was.
-inline bool AppWasPutBack(double passed) {
-    return passed < 0 && AppIsRunning() && app_run.stats.delta_time >= 0;
-}
-
 struct Channel : Named {
     Action *action = nullptr;
     ChannelDrive *drive = nullptr; // null once the action has let go of the channel

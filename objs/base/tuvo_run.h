@@ -42,3 +42,10 @@ inline bool AppIsDue(uint8_t fps, double last_time) {
 inline constexpr double kNoTime = -1e9; // of what hasn't happened yet
 
 inline bool AppIsRunning() { return app_run.state == kPlay || app_run.state == kStep; }
+
+// A game may put the App's clock back. What began later then begins anew rather than wait for that time.
+// Where time runs backwards instead, or a tool goes through it while the App stands, everything is found
+// where it was.
+inline bool AppWasPutBack(double passed) {
+    return passed < 0 && AppIsRunning() && app_run.stats.delta_time >= 0;
+}

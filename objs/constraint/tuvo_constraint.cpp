@@ -126,7 +126,7 @@ mat4 ObjectTryConstraints(const Object &object, mat4 place) {
     Holding<float> time(&app_run.stats.delta_time, 0.02f);
     std::optional<Holding<mat4>> root;
     if (object.root) root.emplace(&object.root->model_matrix, ObjectFindPlace(*object.root));
-    mat4 basis = object.root ? mat4_mul(mat4_inverse(ObjectGetRootMatrix(object)), place) : place;
+    mat4 basis = ObjectGetBasisAt(object, place);
     if (!mat4_is_finite(basis)) basis = object.transform.basis_matrix; // the parent has shrunk to nothing
     for (Constraint *constraint : object.constraints) {
         if (!is_enabled(constraint) || !constraint->kind) continue;

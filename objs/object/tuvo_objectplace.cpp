@@ -34,9 +34,14 @@ void ObjectSetBasis(Object *object, mat4 matrix) {
     TransformDecompose(&object->transform, is_quaternion(*object));
 }
 
-mat4 ObjectGetRootMatrix(const Object &object) {
-    const mat4 &root = object.root->model_matrix;
+static mat4 get_root_matrix(const Object &object, const mat4 &root) {
     return object.root_bone ? mat4_mul(root, object.root_bone->pose_matrix) : root;
+}
+
+mat4 ObjectGetRootMatrix(const Object &object) { return get_root_matrix(object, object.root->model_matrix); }
+
+mat4 ObjectGetBasisAt(const Object &object, const mat4 &place) {
+    return object.root ? mat4_mul(mat4_inverse(ObjectGetRootMatrix(object)), place) : place;
 }
 
 void ObjectPlace(Object *object) {
@@ -57,23 +62,25 @@ static bool is_late(const Object &object) {
     return object.root && !get_free_place(object) && is_late(*object.root);
 }
 
+static bool goes_along(const Object &object) {
+    return object.root && !(object.flags & kObjectSticky) && !get_free_place(object);
+}
+
 // Only its parent moves it, which may have been updated already while its own turn is yet to come.
 static bool follows(const Object &object) {
-    bool is_held = object.transform.is_held || ObjectIsConstrained(object);
-    return object.root && !is_held && !(object.flags & kObjectSticky) && !get_free_place(object);
+    return goes_along(object) && !object.transform.is_held && !ObjectIsConstrained(object);
 }
 
 // What constraints held elsewhere, and have let go since the last update, hangs where it was seen.
 static mat4 get_basis(const Object &object) {
     const Transform &own = object.transform;
     if (!object.root || !own.is_held || own.is_ahead || ObjectIsConstrained(object)) return own.basis_matrix;
-    mat4 basis = mat4_mul(mat4_inverse(ObjectGetRootMatrix(object)), object.model_matrix);
+    mat4 basis = ObjectGetBasisAt(object, object.model_matrix);
     return mat4_is_finite(basis) ? basis : own.basis_matrix;
 }
 
 static mat4 find_root_matrix(const Object &object) {
-    mat4 root = ObjectFindPlace(*object.root);
-    return object.root_bone ? mat4_mul(root, object.root_bone->pose_matrix) : root;
+    return get_root_matrix(object, ObjectFindPlace(*object.root));
 }
 
 static mat4 get_basis_place(const Object &object) {
@@ -117,8 +124,7 @@ mat4 ObjectFindOwnPlace(const Object &object) {
 }
 
 void ObjectStayBehind(Object *object) {
-    bool goes_along = object->root && !(object->flags & kObjectSticky) && !get_free_place(*object);
-    if (goes_along) object->transform.is_ahead = true;
+    if (goes_along(*object)) object->transform.is_ahead = true;
 }
 
 void ObjectSetModel(Object *object, const mat4 &matrix) {
@@ -129,7 +135,7 @@ void ObjectSetModel(Object *object, const mat4 &matrix) {
 }
 
 void ObjectFollowPlace(Object *object, const mat4 &place) {
-    mat4 local = object->root ? mat4_mul(mat4_inverse(ObjectGetRootMatrix(*object)), place) : place;
+    mat4 local = ObjectGetBasisAt(*object, place);
     if (mat4_is_finite(local)) TransformFollow(&object->transform, local, is_quaternion(*object));
 }
 

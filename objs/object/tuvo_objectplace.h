@@ -29,6 +29,8 @@ struct ObjectPlacement {
 mat4 ObjectGetRootMatrix(const Object &object); // the place of what it hangs from; it must have a parent
 // The same, where the parent will be once it has followed its own.
 mat4 ObjectFindRootMatrix(const Object &object);
+// The basis that has the object at a place; not finite below a parent that has shrunk to nothing.
+mat4 ObjectGetBasisAt(const Object &object, const mat4 &place);
 void ObjectPlace(Object *object); // the model matrix, from the basis and the parent's
 // For those who can't wait for the next update: the place that the object will have then, though it, or what
 // it hangs from, has been moved since the last one. What is hidden has no update, and a place all the same.

@@ -10,13 +10,17 @@
 
 static constexpr btScalar kFast = 50; // units a second
 
+static btScalar get_radius(const btRigidBody &body) {
+    btVector3 middle;
+    btScalar radius;
+    body.getCollisionShape()->getBoundingSphere(middle, radius);
+    return radius;
+}
+
 // What is so fast, and comes further in a step than it is large, isn't on its way: it was put there.
 static bool was_put(const btRigidBody &body, btScalar step) {
-    btScalar speed = body.getLinearVelocity().length(), radius;
-    if (speed < kFast) return false;
-    btVector3 middle;
-    body.getCollisionShape()->getBoundingSphere(middle, radius);
-    return speed * step > 2 * radius;
+    btScalar speed = body.getLinearVelocity().length();
+    return speed >= kFast && speed * step > 2 * get_radius(body);
 }
 
 // Also how fast it turns.
@@ -26,10 +30,8 @@ static btScalar get_speed(const btRigidBody &body) {
 
 // From rest, as a bat does: it turns, not so fast, and comes by no more than its radius.
 static bool sets_out(const btRigidBody &body, btScalar time) {
-    btVector3 middle;
-    btScalar radius;
-    body.getCollisionShape()->getBoundingSphere(middle, radius);
-    btScalar speed = body.getLinearVelocity().length(), around = body.getAngularVelocity().length() * radius;
+    btScalar radius = get_radius(body), speed = body.getLinearVelocity().length(),
+             around = body.getAngularVelocity().length() * radius;
     return speed <= 2 * around && get_speed(body) < kFast && (speed + around) * time <= radius;
 }
 
@@ -152,7 +154,8 @@ void movers_set_out(DynamicsWorld *dynamics, float span, float step) {
         btScalar former = get_speed(*body);
         float most = MathMax(now, before) * pace;
         take_speed(body, MathMin(now, before) * pace, most, step);
-        bool goes_on = get_speed(*body) && (get_speed(*body) <= 4 * former || sets_out(*body, most));
+        btScalar speed = get_speed(*body);
+        bool goes_on = speed && (speed <= 4 * former || sets_out(*body, most));
         if (goes_on) go_on(body, -delay * pace); // back to the time of the last step
         movers.under_way.push_back({body, goes_on});
         auto found = arrivals.find(body);
