@@ -4,6 +4,7 @@
 #include "objs/object/tuvo_presence.h"
 #include "objs/physics/tuvo_softconstraint.h"
 #include "objs/physics/tuvo_softshape.h"
+#include "objs/physics/tuvo_worldsettings.h"
 #include "tests/physics_fixture.h"
 #include "tests/scene_fixture.h"
 #include "tests/written.h"
@@ -208,6 +209,21 @@ TEST_F(SoftBodyTest, ClothLiesOnMeshesThatStandStillOrMove) {
     }
     // Whoever parts looks through them all, once for each triangle.
     EXPECT_EQ(WorldGetSoftInfo().m_sparsesdf.ncells, 0) << "pairs share distances";
+}
+
+TEST_F(SoftBodyTest, ClothIsThrownByWhatSpringsUp) {
+    WorldSetContinuous(app_world, true);
+    SoftBody *cloth = add_cloth("cloth", {0, 0, 0.25f});
+    build(cloth);
+    Object *pad = add_box("pad", {}, {2, 2, 0.1f}, 1);
+    RigidBodySetKinematic(pad->physicobject->rigidbody, true);
+    step(1 / 60.0f);
+    for (float height : {0.22f, 0.44f, 0.66f}) {
+        move(pad, {0, 0, height});
+        step(1 / 60.0f);
+    }
+    steps(0.5f);
+    EXPECT_GT(lowest(cloth), 3);
 }
 
 // By nodes and faces, then by clusters; and what is gone leaves nothing behind.

@@ -284,6 +284,13 @@ TEST_F(PhysicsTest, WhatIsPutSomewhereIsThereAtOnceAndFlingsNobody) {
     Object *box = add_box("box", {0, 0, 101}, {1, 1, 1}, 1);
     for (int i = 0; i < 60; ++i) step(1 / 60.0f);
     EXPECT_NEAR(height(box), 101, 0.05f);
+    for (float place : {96, 99}) { // both, as when a new round begins
+        move(lift, {0, 0, place});
+        ObjectUpdate(lift, true);
+        move(box, {0, 0, place + 2});
+        for (int i = 0; i < 9; ++i) step(1 / 60.0f);
+        EXPECT_NEAR(height(box), place + 2, 0.05f);
+    }
 
     move(box, {0, 0, 50});
     step(1 / 600.0f); // too short for a step of the World
@@ -296,6 +303,17 @@ TEST_F(PhysicsTest, WhatIsPutSomewhereIsThereAtOnceAndFlingsNobody) {
     move(tray, {50, 0, -1.999f});
     for (int i = 0; i < 9; ++i) step(1 / 60.0f);
     EXPECT_NEAR(height(jug), 0, 0.01f);
+    move(tray, {50, 0, -1.7f}); // it springs up
+    for (int i = 0; i < 2; ++i) step(1 / 60.0f);
+    EXPECT_GT(RigidBodyGetLinearVelocity(jug->physicobject->rigidbody)->z, 15);
+
+    Object *hammer = add_box("hammer", {60, 0, -2.3f}, {1, 1, 1}, 1),
+           *bell = add_box("bell", {60, 0, 0}, {1, 1, 1}, 1);
+    RigidBodySetKinematic(hammer->physicobject->rigidbody, true);
+    for (int i = 0; i < 9; ++i) step(1 / 60.0f);
+    move(hammer, {60, 0, -1.95f}); // near the end of its way it strikes as hard
+    for (int i = 0; i < 2; ++i) step(1 / 60.0f);
+    EXPECT_GT(RigidBodyGetLinearVelocity(bell->physicobject->rigidbody)->z, 15);
 }
 
 // In the middle of its way, which takes six steps.

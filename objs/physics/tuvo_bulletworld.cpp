@@ -90,6 +90,7 @@ void DynamicsWorld::performDiscreteCollisionDetection() {
 }
 
 void DynamicsWorld::solveConstraints(btContactSolverInfo &info) {
+    movers_strike(this);
     btSoftRigidDynamicsWorld::solveConstraints(info);
     for (int i = 0; i < m_constraints.size(); ++i) {
         if (!m_constraints[i]->isEnabled())

@@ -5,6 +5,7 @@
 #include "objs/physics/tuvo_softshape.h"
 #include "objs/physics/tuvo_world.h"
 
+#include <algorithm>
 #include <unordered_set>
 #include <utility>
 
@@ -143,6 +144,8 @@ void movers_set_out(DynamicsWorld *dynamics, float span, float step) {
     auto [now, before] = std::exchange(movers.way_time, {});
     auto arrivals = std::exchange(movers.arrivals, {});
     Ways ways;
+    movers.took = MathMax(now, before) * pace;
+    movers.former = std::exchange(movers.pass, dynamics->meetings.pass);
     movers.under_way.clear();
     const btCollisionObjectArray &objects = dynamics->getCollisionObjectArray();
     for (int i = 0; i < objects.size(); ++i) {
@@ -152,10 +155,9 @@ void movers_set_out(DynamicsWorld *dynamics, float span, float step) {
         // they move.
         body->setActivationState(ISLAND_SLEEPING);
         btScalar former = get_speed(*body);
-        float most = MathMax(now, before) * pace;
-        take_speed(body, MathMin(now, before) * pace, most, step);
+        take_speed(body, MathMin(now, before) * pace, movers.took, step);
         btScalar speed = get_speed(*body);
-        bool goes_on = speed && (speed <= 4 * former || sets_out(*body, most));
+        bool goes_on = speed && (speed <= 4 * former || sets_out(*body, movers.took));
         if (goes_on) go_on(body, -delay * pace); // back to the time of the last step
         movers.under_way.push_back({body, goes_on});
         auto found = arrivals.find(body);
@@ -174,9 +176,68 @@ void movers_wake_others(const Movers &movers) {
     }
 }
 
+static bool is_in(const btRigidBody &body, const btVector3 &point, btScalar depth, btScalar time) {
+    btVector3 arm = point - body.getCenterOfMassPosition();
+    return depth > body.getVelocityInLocalPoint(arm).length() * time;
+}
+
+// Whether a script has put it somewhere, or into the World, for this update or for the one before.
+static bool is_new_there(const Movers &movers, const btCollisionObject &object) {
+    const auto *physicobject = static_cast<const PhysicObject *>(object.getUserPointer());
+    return std::max(physicobject->changed_in, physicobject->joined_in) >= movers.former;
+}
+
+// Whether it has come into somebody by a part of its way. Who was put there with it may be in it by a little,
+// too, so for him that has to be a good part.
+static bool has_hit(const Movers &movers, const btRigidBody &body, btDispatcher *dispatcher) {
+    for (int i = 0; i < dispatcher->getNumManifolds(); ++i) {
+        const btPersistentManifold &contacts = *dispatcher->getManifoldByIndexInternal(i);
+        const btCollisionObject *a = contacts.getBody0(), *b = contacts.getBody1();
+        if ((a != &body && b != &body) || !dispatcher->needsResponse(a, b)) continue;
+        int part = is_new_there(movers, a == &body ? *b : *a) ? 4 : 16;
+        for (int j = 0; j < contacts.getNumContacts(); ++j) {
+            const btManifoldPoint &point = contacts.getContactPoint(j);
+            if (is_in(body, point.m_positionWorldOnB, -point.getDistance() * part, movers.took)) return true;
+        }
+    }
+    return false;
+}
+
+static bool has_hit(const Movers &movers, const btRigidBody &body, const btSoftBody &soft) {
+    for (int i = 0; i < soft.m_rcontacts.size(); ++i) {
+        const btSoftBody::sCti &surface = soft.m_rcontacts[i].m_cti;
+        const btVector3 &node = soft.m_rcontacts[i].m_node->m_x;
+        btScalar distance = btDot(node, surface.m_normal) + surface.m_offset;
+        if (surface.m_colObj == &body && is_in(body, node, -distance * 4, movers.took)) return true;
+    }
+    return false;
+}
+
+static bool has_hit(DynamicsWorld *dynamics, const btRigidBody &body) {
+    if (has_hit(dynamics->movers, body, dynamics->getDispatcher())) return true;
+    for (int i = 0; i < dynamics->getSoftBodyArray().size(); ++i) {
+        if (has_hit(dynamics->movers, body, *dynamics->getSoftBodyArray()[i])) return true;
+    }
+    return false;
+}
+
+void movers_strike(DynamicsWorld *dynamics) {
+    for (auto [body, goes_on] : dynamics->movers.under_way) {
+        // Slower ones may be bats that set out, and fling nobody far.
+        if (goes_on || get_speed(*body) < kFast / 4 || has_hit(dynamics, *body)) continue;
+        body->setLinearVelocity({0, 0, 0});
+        body->setAngularVelocity({0, 0, 0});
+    }
+}
+
 void movers_go_on(const Movers &movers, float step) {
     for (auto [body, goes_on] : movers.under_way) {
-        if (goes_on) go_on(body, step);
+        if (goes_on) {
+            go_on(body, step);
+        } else { // as fast as it came again, which Bullet has noted apart
+            body->setLinearVelocity(body->getInterpolationLinearVelocity());
+            body->setAngularVelocity(body->getInterpolationAngularVelocity());
+        }
     }
 }
 

@@ -7,7 +7,7 @@
 //
 //     goes on     What is on its way goes on as fast as it came, step by step. So does a bat that sets out.
 //     was put     What else comes from rest, or much faster all at once, may have been put there: it waits
-//                 where its owner is.
+//                 where its owner is. If it came fast, it strikes only whom it has come into.
 //     arrives     After the steps each is where its owner is, for scripts, rays and pictures.
 //
 // Sometimes a body begins elsewhere than its last step has left it, as after a long frame, or where it stops.
@@ -17,6 +17,7 @@
 
 #include <LinearMath/btVector3.h>
 
+#include <cstdint>
 #include <unordered_map>
 #include <vector>
 
@@ -29,7 +30,9 @@ struct Movers {
         btRigidBody *body;
         bool goes_on;
     };
-    std::vector<Mover> under_way; // in the update that makes its steps
+    std::vector<Mover> under_way;  // in the update that makes its steps
+    float took = 0;                // to come where that begins, in seconds
+    uint32_t pass = 0, former = 0; // the World's first one in it, and in the update before
     struct Arrival {
         btVector3 left, owners; // where the last step left it, and where its owner is
     };
@@ -43,6 +46,7 @@ struct Movers {
 // Before an update's steps. The times are in seconds: of all of them, and of one.
 void movers_set_out(DynamicsWorld *dynamics, float span, float step);
 void movers_wake_others(const Movers &movers);       // before each step: those whom they meet
+void movers_strike(DynamicsWorld *dynamics);         // in it, once its contacts are known
 void movers_go_on(const Movers &movers, float step); // after it
 void movers_arrive(DynamicsWorld *dynamics);
 void movers_forget(Movers *movers, const btCollisionObject *object);
