@@ -69,6 +69,7 @@ TEST_F(LvmTest, ReportsErrorsOnceInThreePlaces) {
         {"error('7: Error in _Quat::Rotate', 0)", "test\"]:7 Error in _Quat::Rotate\n"},
         {"\nerror('2: Error in _Quat::Rotate')", "test\"]:2 Error in _Quat::Rotate\n"},
         {"x 1", "test\"]:1 '=' expected near '1'\n"},
+        {"function f( end", "test\"]:1 <name> or '...' expected near 'end'\n"},
         {"error({})", "test\"]:0 (error object is not a string)\n"},
         {"error(-1, 0)", "test\"]:0 -1\n"},
     };

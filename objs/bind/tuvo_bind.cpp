@@ -8,6 +8,7 @@
 
 #include "objs/bind/tuvo_refuse.h"
 
+#include <cassert>
 #include <cmath>
 #include <cstring>
 #include <deque>
@@ -23,6 +24,7 @@ void script_push_part(const ScriptAccessCall &call, void *part) {
 }
 
 void script_save_record(LuaText *text, const std::string &variable, const ScriptType &type, void *record) {
+    assert(type.info && "the record has no table in wrap/");
     for (const ScriptMember &row : type.info->members) {
         if (row.save) row.save({&row, record, variable, text});
     }

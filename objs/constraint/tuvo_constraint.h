@@ -37,7 +37,7 @@ struct ConstraintKind {
     mat4 (*step)(const ConstraintPass &pass) = nullptr; // gives the matrix that the owner should have
 };
 
-inline constexpr int kConstraintKinds = 38;
+inline constexpr int kConstraintKinds = 38; // saved scenes hold the rows' numbers: a new one is the last
 extern const std::array<ConstraintKind, kConstraintKinds> constraint_kinds;
 
 enum class ConstraintType : int32_t { kInverseKinematics = 35 }; // the row's index

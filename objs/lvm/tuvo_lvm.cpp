@@ -152,7 +152,7 @@ static int lvm_report_error(lua_State *L, LvmThread *thread, const char *name) {
     int line = atoi(message);
     if (const char *rest = strchr(message, ':')) {
         if (int number = atoi(++rest)) line = number;
-        message = rest + strcspn(rest, "'$&-@_ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz");
+        message = rest + strcspn(rest, "'$&-<@_ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz");
     }
     return report(L, thread, failure, std::max(line, 0), std::string(" ") + message);
 }

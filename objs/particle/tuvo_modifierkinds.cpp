@@ -375,6 +375,8 @@ static constexpr ParticleModifierKind make_data_kind(const Family &family, int r
     return kind;
 }
 
+static_assert(std::size(kSingles) + 4 * std::size(kFamilies) == kParticleModifierKinds);
+
 constinit const std::array<ParticleModifierKind, kParticleModifierKinds> particle_modifier_kinds = [] {
     constexpr size_t kFirst = size_t(ParticleModifierType::kInitialLifetime);
     std::array<ParticleModifierKind, kParticleModifierKinds> kinds;
