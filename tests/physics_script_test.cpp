@@ -1,3 +1,4 @@
+#include "objs/physics/tuvo_worldsettings.h"
 #include "tests/physics_fixture.h"
 
 TEST_F(PhysicsTest, AWorldBeginsWithItsDefaults) {
@@ -147,6 +148,69 @@ TEST_F(PhysicsTest, BodiesLeaveTheirObjectsBesideTheirConstraints) {
         step(0.02f);
         EXPECT_EQ(run("body:Build() return lamp.model_matrix.r3.z - body.initial_transform.r3.z"), "1");
     }
+}
+
+// A hero whom the App's script or his own turns in every frame walks on as fast as others, however short the
+// frames are.
+TEST_F(PhysicsTest, BodiesGoOnWithWhatAScriptLeavesAlone) {
+    WorldSetGravity(app_world, {});
+    auto add_moving = [&](const char *name, float x) {
+        Object *object = add_box(name, {x, 0, 0}, {1, 1, 1}, 1);
+        RigidBodySetLinearVelocity(object->physicobject->rigidbody, {0, 3, 0});
+        RigidBodySetAngularVelocity(object->physicobject->rigidbody, {0, 0, 1});
+        return object;
+    };
+    Object *free = add_moving("free", 0);
+    const char *changes[] = {"rotation.z = time", "rotation = Vec4:Set(0, 0, time, 0)", "location.z = 0",
+                             "scale.x = 1 + time"};
+    for (std::string change : changes) {
+        Object *objects[] = {add_moving("app's", 9), add_moving("own", 18)};
+        vec3 start = free->transform.location;
+        float turned = free->transform.rotation.z;
+        for (int frame = 1; frame < 48; ++frame) {
+            std::string code = "time = " + std::to_string(frame) + " / 240 scn:GetObject(name)." + change;
+            app_run.stats.app_time += 1 / 240.0f;
+            WorldUpdate(app_world);
+            run("name = \"app's\" " + code + " return 0");
+            UpdatePass().update(scene.objects);
+            run("name = 'own' " + code + " return 0");
+        }
+        for (Object *object : objects) {
+            EXPECT_NEAR(object->transform.location.y, free->transform.location.y - start.y, 0.06f) << change;
+            bool is_turned = change[0] == 'r';
+            float angle = is_turned ? 47 / 240.0f : free->transform.rotation.z - turned;
+            EXPECT_NEAR(object->transform.rotation.z, angle, 1) << change;
+            ObjectFree(object);
+        }
+    }
+}
+
+TEST_F(PhysicsTest, ChangesBetweenTwoUpdatesAddUp) {
+    WorldSetGravity(app_world, {});
+    Object *crate = add_box("crate", {}, {1, 1, 1}, 1);
+    run("crate = scn:GetObject('crate') return 0");
+    auto change = [&](const char *changes) {
+        RigidBodySetLinearVelocity(crate->physicobject->rigidbody, {0, 0, 1});
+        app_run.stats.app_time += 0.1f;
+        WorldUpdate(app_world);
+        run(std::string(changes) + " return 0");
+    };
+    {
+        TransformPass pass; // as by an action
+        change("crate.location.x = 5 crate.location.y = 6 crate.rotation.z = 30");
+    }
+    AnmProcessQueue();
+    EXPECT_EQ(crate->transform.location.x, 5);
+    EXPECT_EQ(crate->transform.location.y, 6);
+    EXPECT_NEAR(crate->transform.location.z, 0.1f, 0.01f);
+    change("crate.basis_matrix = Mat4:Set(1,0,0,0, 0,1,0,0, 0,0,1,0, 7,8,9,1) crate.location.z = 10");
+    EXPECT_EQ(crate->transform.location.x, 7);
+    EXPECT_EQ(crate->transform.location.y, 8);
+    EXPECT_EQ(crate->transform.location.z, 10);
+    for (const char *turn :
+         {"crate.scale.x = -1", "crate.rotation.z = 30", "crate.rotation = Vec4:Set(0, 0, 40, 0)"})
+        change(turn);
+    EXPECT_NEAR(crate->transform.basis_matrix.r2.z, 1, 1e-5f); // mirrored he stands upright, too
 }
 
 TEST_F(PhysicsTest, SavedSettingsMakeTheWorldAgain) {

@@ -129,9 +129,11 @@ static int get_field(lua_State *L, const ScriptClass *owner, const ScriptMember 
 
 // False when the value doesn't fit.
 static bool write_field(const ScriptClass *owner, const ScriptAccessCall &call, int value_index) {
+    const ScriptMember *live = owner->live;
+    char *value = static_cast<char *>(call.record) - owner->live_offset;
+    if (live && live->refresh) live->refresh(value - live->offset);
     if (!call.row->write(call, value_index)) return false;
-    if (owner->live)
-        owner->live->rewrite(*owner->live, static_cast<char *>(call.record) - owner->live_offset);
+    if (live) live->rewrite(*live, value);
     return true;
 }
 

@@ -65,6 +65,7 @@ struct ScriptMember {
     std::span<const ScriptArgument> arguments;                              // a setter's one, a method's all
     const ScriptType *type = nullptr;
     void (*rewrite)(const ScriptMember &row, void *value) = nullptr; // live members: to the setter once more
+    void (*refresh)(void *record) = nullptr; // likewise, before a script writes into a part of the value
     const char *expected = nullptr; // replaces the derived type texts in messages; ',' between a method's
     bool (*exists)(const void *record) = nullptr;
 

@@ -9,6 +9,8 @@
 #include "objs/object/tuvo_animation.h"
 #include "objs/object/tuvo_transform.h"
 
+#include <optional>
+
 struct Bone;
 struct ObjectGroup;
 struct Constraint;
@@ -173,6 +175,7 @@ PhysicObject *ObjectAddPhysics(Object *object); // the one that it has, or a new
 bool ObjectRemovePhysics(Object *object);
 // After a change of the owner's transform: a body that isn't pushed in every update goes there too.
 void PhysicObjectFollow(PhysicObject *physicobject);
+std::optional<mat4> PhysicObjectTakeNews(PhysicObject *physicobject); // where it has gone since the last time
 void PhysicObjectFree(PhysicObject *physicobject);
 bool PhysicObjectIsSoft(const PhysicObject *physicobject); // it has its shape from the object's mesh
 // Where forces have it, in the world. Null for one that lies where its object is placed.

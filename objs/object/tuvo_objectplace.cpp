@@ -31,6 +31,7 @@ void ObjectSetBasis(Object *object, mat4 matrix) {
     object->transform.basis_matrix = matrix;
     object->transform.is_ahead = true;
     object->transform.is_taken = false;
+    if (object->physicobject) PhysicObjectTakeNews(object->physicobject); // the matrix is newer
     TransformDecompose(&object->transform, is_quaternion(*object));
 }
 
@@ -136,7 +137,14 @@ void ObjectSetModel(Object *object, const mat4 &matrix) {
 
 void ObjectFollowPlace(Object *object, const mat4 &place) {
     mat4 local = ObjectGetBasisAt(*object, place);
-    if (mat4_is_finite(local)) TransformFollow(&object->transform, local, is_quaternion(*object));
+    static constexpr float kRounding = 1e-5f; // by the simulation
+    if (mat4_is_finite(local)) TransformFollow(&object->transform, local, is_quaternion(*object), kRounding);
+}
+
+void ObjectCatchUp(Object *object) {
+    if (!object->physicobject || object->root) return; // what hangs from others is placed by them, too
+    if (std::optional<mat4> place = PhysicObjectTakeNews(object->physicobject))
+        ObjectFollowPlace(object, *place);
 }
 
 // False while the bounds still are those of the box.

@@ -45,6 +45,9 @@ void ObjectSetModel(Object *object, const mat4 &matrix); // until the next updat
 // Location, rotation and scale from a place in the world, which something else than the basis has made.
 void ObjectFollowPlace(Object *object, const mat4 &place);
 inline void ObjectFollowModel(Object *object) { ObjectFollowPlace(object, object->model_matrix); }
+// The same from where its body has gone since its latest update. Who then changes one of them leaves the
+// others to the body: a hero walks on, though a script turns him in every frame.
+void ObjectCatchUp(Object *object);
 
 // Since its bounds were made, by whoever wrote the matrix.
 inline bool ObjectHasMoved(const Object &object) {

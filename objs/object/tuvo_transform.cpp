@@ -79,7 +79,12 @@ void TransformDecompose(Transform *transform, bool is_quaternion) {
     TransformFollow(transform, transform->basis_matrix, is_quaternion);
 }
 
-void TransformFollow(Transform *transform, const mat4 &matrix, bool is_quaternion) {
+static bool is_same(mat3 a, mat3 b, float rounding) {
+    auto is_near = [&](vec3 a, vec3 b) { return VecDistance(a, b) <= rounding * VecMagnitude(b); };
+    return a == b || (is_near(a.r0, b.r0) && is_near(a.r1, b.r1) && is_near(a.r2, b.r2));
+}
+
+void TransformFollow(Transform *transform, const mat4 &matrix, bool is_quaternion, float rounding) {
     vec4 &rotation = transform->rotation;
     vec3 &scale = transform->scale;
     transform->is_waiting = false;
@@ -87,7 +92,7 @@ void TransformFollow(Transform *transform, const mat4 &matrix, bool is_quaternio
         rotation.w = 1; // turns nothing either, and can be turned further
     mat3 rows = mat4_get_mat3(matrix), axes = transform_axes(transform, is_quaternion);
     transform->location = mat4_get_loc(matrix);
-    if (rows == mat3_scale(axes, scale.x, scale.y, scale.z)) return; // these make it already
+    if (is_same(rows, mat3_scale(axes, scale.x, scale.y, scale.z), rounding)) return; // these make it already
     scale = mat3_get_scl(rows);
     axes = fit_axes(axes, mat3_scale(rows, scale.x, scale.y, scale.z));
     rotation = is_quaternion ? QuatToVec4(mat3_to_quat_near(axes, Vec4ToQuat(rotation)))

@@ -29,8 +29,9 @@ void TransformCompose(Transform *transform, bool is_quaternion); // the matrix f
 // The three that make the matrix again. The scale of a mirrored one is negative on all axes; for a sheared
 // one, which no three make, the nearest rotation.
 void TransformDecompose(Transform *transform, bool is_quaternion);
-// The same from a matrix that isn't to be the transform's own.
-void TransformFollow(Transform *transform, const mat4 &matrix, bool is_quaternion);
+// The same from a matrix that isn't to be the transform's own. Rotation and scale stay as a script has set
+// them if they make it but for the rounding: others may, too.
+void TransformFollow(Transform *transform, const mat4 &matrix, bool is_quaternion, float rounding = 0);
 // On the way from one matrix to another, by the shorter turn; also beyond them. All that is blended goes this
 // way: it keeps mirroring and shear, and arrives, though it may be blended further in every frame.
 mat4 TransformBlend(const mat4 &from, const mat4 &to, float weight);

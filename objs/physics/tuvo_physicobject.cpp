@@ -14,7 +14,7 @@ struct PhysicMotion : btMotionState {
     void getWorldTransform(btTransform &out) const override { out = place; }
     void setWorldTransform(const btTransform &moved) override {
         place = moved;
-        physicobject->has_moved = true;
+        physicobject->has_moved = physicobject->has_news = true;
         if (physicobject->has_one_moved) *physicobject->has_one_moved = true;
     }
 
@@ -194,6 +194,18 @@ void PhysicObjectBuild(PhysicObject *physicobject) {
 // The length of a turned axis is never quite the same.
 static bool is_near(vec3 a, vec3 b) { return VecDistance(a, b) <= 1e-5f * VecMagnitude(b); }
 
+// Bodies are seen a part of a step ahead of where they are. What a script leaves as it is seen, as the place
+// of a hero whom it turns, stays where it is: he would gain that part in every frame.
+static btTransform leave_rest(btTransform to, const btTransform &seen, const btTransform &real) {
+    bool is_turned = false;
+    for (int axis = 0; axis < 3; ++axis) {
+        if (to.getOrigin()[axis] == seen.getOrigin()[axis]) to.getOrigin()[axis] = real.getOrigin()[axis];
+        is_turned |= to.getBasis()[axis].distance2(seen.getBasis()[axis]) > 1e-10f;
+    }
+    if (!is_turned) to.setBasis(real.getBasis());
+    return to;
+}
+
 void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, bool initial) {
     ProfilerZone zone("PhysicObjectSetTransform");
     if (!mat4_is_finite(place)) return; // Bullet would spread it to all that the body meets
@@ -215,8 +227,10 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
     }
     btTransform to = BulletPlace(place), from = object->getInterpolationWorldTransform();
     if (btRigidBody *body = physicobject->bullet_rigidbody) {
+        btTransform seen = std::exchange(get_motion(*physicobject)->place, to);
+        if (!initial && PhysicObjectIsFree(physicobject) && !physicobject->object->root)
+            to = leave_rest(to, seen, body->getCenterOfMassTransform());
         body->setCenterOfMassTransform(to);
-        get_motion(*physicobject)->place = to;
     } else {
         object->setWorldTransform(to);
     }
@@ -233,6 +247,7 @@ void PhysicObjectSetTransform(PhysicObject *physicobject, const mat4 &place, boo
 void PhysicObjectPut(PhysicObject *physicobject, const mat4 &place, bool initial) {
     PhysicObjectSetTransform(physicobject, place, initial);
     physicobject->has_moved = physicobject->collision_object && !physicobject->softbody;
+    physicobject->has_news = physicobject->has_moved;
 }
 
 static void clear_forces(PhysicObject *physicobject) {
@@ -289,11 +304,20 @@ static void follow_owner(PhysicObject *physicobject) {
     if (place != physicobject->place) PhysicObjectSetTransform(physicobject, place, false);
 }
 
+static mat4 find_motion(const PhysicObject &physicobject) {
+    if (!physicobject.bullet_rigidbody) return physicobject.place;
+    return BulletToMat4(get_motion(physicobject)->place, physicobject.scale);
+}
+
+std::optional<mat4> PhysicObjectTakeNews(PhysicObject *physicobject) {
+    if (!std::exchange(physicobject->has_news, false) || !physicobject->has_moved) return std::nullopt;
+    return find_motion(*physicobject);
+}
+
 // False when nothing but its owner has moved it.
 static bool take_motion(PhysicObject *physicobject) {
     if (!std::exchange(physicobject->has_moved, false)) return false;
-    if (physicobject->bullet_rigidbody)
-        physicobject->place = BulletToMat4(get_motion(*physicobject)->place, physicobject->scale);
+    physicobject->place = find_motion(*physicobject);
     return true;
 }
 
@@ -311,6 +335,7 @@ void PhysicObjectUpdate(PhysicObject *physicobject) {
 }
 
 void PhysicObjectFollow(PhysicObject *physicobject) {
+    physicobject->has_news = false;
     if (PhysicObjectIsKinematic(physicobject)) return; // it is pushed in every update
     PhysicObjectSetTransform(physicobject, physic_owners[physicobject->owner].get_basis(*physicobject),
                              false);

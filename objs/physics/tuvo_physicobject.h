@@ -47,6 +47,7 @@ struct PhysicObject {
     PhysicOwnerKind owner = kOwnerObject;
     bool has_moved = false;   // by the simulation, since the owner got its place
     bool has_strayed = false; // likewise, since it was placed
+    bool has_news = false;    // likewise, since a script changed its owner
     bool has_work = false;    // more for updates than to keep the owner there; see physicobject_note_work
     uint32_t changed_in = 0;  // the World's pass in which sleepers notice it
     uint32_t joined_in = 0;   // that in which it learns what it touches, though both may sleep
