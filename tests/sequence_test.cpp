@@ -181,6 +181,38 @@ TEST_F(SequenceTest, WhatItMovesArrives) {
     EXPECT_EQ(run("result=at(box)"), "9 0 0") << "then others may move it";
 }
 
+// Whoever skips the rest of a film may put things elsewhere then. What ends last stays, as if it had been
+// played.
+TEST_F(SequenceTest, ShowsAtOnceHowItEnds) {
+    run(R"(
+        for i, last in ipairs{4, 2} do
+            act = action(box, 'move@' .. i + 70)
+            channel(act, 'this.location.x', 0,0, 4,4)
+            act:Stop()
+            g = group('activity')
+            g.data.activity.object = box.uid
+            local a = strip(g, 0, last).data.activity
+            a.action, a.end_time = i + 70, last
+        end)");
+    for (const char *code : {"", "sqe:Pause()", "sqe:Stop()"}) {
+        start();
+        play({10.5f});
+        run(std::string(code) + " sqe:Seek(sqe:GetDuration())");
+        EXPECT_EQ(run("result=at(box)"), *code ? "0.5 0 0" : "4 0 0") << code;
+        run("sqe:Play()");
+        EXPECT_EQ(run("result=at(box)"), "4 0 0") << code;
+        run("box.location.x=9");
+        play({11});
+        EXPECT_EQ(run("result=at(box)"), "9 0 0") << code;
+        run("sqe:Stop()");
+    }
+    start();
+    play({10.5f});
+    run("sqe:Seek(3)");
+    play({10.51f});
+    EXPECT_EQ(run("result=('%.1f'):format(box.location.x)"), "3.0") << "who skips less sees what is on then";
+}
+
 // Also when another strip follows at once, and on the way back.
 TEST_F(SequenceTest, EachStripArrives) {
     run(R"(
@@ -369,6 +401,13 @@ TEST_F(SequenceTest, TellsASongFromWhoSkipsOrWindsBack) {
         play({10.91f + frame / 60});
         EXPECT_NEAR(global<StripGroup>("g")->playback_time, 1.2f - (frame - 1) / 60, 0.002f);
     }
+    run("sqe:Stop()");
+    start();
+    app_run.stats.delta_time = 1; // in which the level was built
+    play({11});
+    run("sqe:Seek(0)");
+    play({11.1f});
+    EXPECT_NEAR(global<StripGroup>("g")->playback_time, 0.1f, 0.002f);
 }
 
 // When a game turns back the time, and when a film begins anew that had only begun.

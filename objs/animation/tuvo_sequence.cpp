@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 Sequence *SequenceNew(Animation *animation, const char *text) {
     Sequence *sequence = new Sequence;
@@ -53,18 +54,17 @@ void SequenceHush(Sequence *sequence) {
     sequence->is_visited = false;
 }
 
-static void leap(Sequence *sequence) {
-    sequence->leapt_to = sequence->playback_time;
-    SequenceLeap(sequence, sequence->playback_time);
-}
+static void leap(Sequence *sequence); // to its playback_time
 
 bool SequencePlay(Sequence *sequence) {
     int before = std::exchange(sequence->state, int32_t(kPlay));
     if (before == kPlay) return false;
     ProfilerZone zone("SequencePlay");
+    RefHold hold;
     sequence->clock_time = app_run.stats.app_time;
     sequence->sync_time = sequence->sought = kNoTime;
-    if (before == kStop) leap(sequence); // another may have shown it
+    // Another may have shown it, or it was sent to its end.
+    if (before == kStop || sequence->leapt_to != kNoTime) leap(sequence);
     raise(sequence, before == kPause ? kOnResume : kOnPlay);
     return true;
 }
@@ -114,16 +114,46 @@ struct SequencePass {
 };
 static const SequencePass *innermost;
 
+// Gives the groups whose end the next update still shows, as it skips the rest of the film. What ends last
+// comes last, and stays.
+static std::vector<RefOf<StripGroup>> skip(Sequence *sequence, double time) {
+    double scaled = time * sequence->speed;
+    std::vector<RefOf<StripGroup>> skipped;
+    if (!(scaled < SequenceGetDuration(sequence))) {
+        each_group(sequence, [&](StripGroup *group) {
+            if (StripGroupSkipsEnd(*group, scaled)) skipped.push_back(group);
+        });
+    }
+    std::ranges::stable_sort(skipped, {}, [](const auto &group) { return StripGroupGetEnd(*group); });
+    SequenceLeap(sequence, time);
+    for (const auto &group : skipped) StripGroupLeap(group, float(scaled), true);
+    return skipped;
+}
+
+// While it plays, that is seen at once: whoever skips the rest may put things elsewhere then.
+static void leap(Sequence *sequence) {
+    RefHold hold;
+    double time = sequence->leapt_to = sequence->playback_time;
+    std::vector<RefOf<StripGroup>> skipped = skip(sequence, time);
+    SequencePass pass = {sequence, time, app_run.stats.time_scale, innermost};
+    if (sequence->state != kPlay || !pass.ends()) return;
+    Holding under_way(&innermost, &pass);
+    for (const auto &group : skipped) { // until a script sends it elsewhere
+        if (group && sequence->playback_time == time) StripGroupUpdate(group);
+    }
+}
+
 // The next update runs at once, whatever the rate, and so do triggers at that time.
 //
 // Scripts keep a film in step with a song by sending it, mostly in every frame, to about where it is. Then it
 // plays what lies between, and doesn't go back when the song's own time, which goes on in steps, lags behind.
 // Its own marks always send it elsewhere.
 void SequenceSeek(Sequence *sequence, float time) {
-    static constexpr double kStep = 0.05, kPast = 0.0005;
+    static constexpr double kStep = 0.05, kPast = 0.0005, kLate = 0.25;
     double now = app_run.stats.app_time, ahead = time - sequence->playback_time;
     double most = kStep + std::fabs(app_run.stats.delta_time);
     bool winds_back = time < std::exchange(sequence->sought, time); // which no song does
+    winds_back |= !(time > 0) && ahead < -kLate;                    // nor does it begin so late
     bool is_in_step = sequence->state == kPlay && !innermost && !winds_back &&
                       std::fabs(ahead - (now - sequence->clock_time)) < most;
     sequence->clock_time = now - 0.001;
@@ -167,7 +197,7 @@ void SequenceUpdate(Sequence *sequence) {
     RefHold hold;
     double now = app_run.stats.app_time, elapsed = now - std::exchange(sequence->clock_time, now);
     double begin = std::exchange(sequence->leapt_to, kNoTime);
-    if (begin != kNoTime) SequenceLeap(sequence, begin);
+    if (begin != kNoTime) skip(sequence, begin);
     elapsed -= std::clamp(elapsed, 0.0, std::exchange(sequence->wait, 0.0));
     sequence->playback_time = std::max(sequence->playback_time + elapsed, 0.0);
     sequence->sync_time = now;

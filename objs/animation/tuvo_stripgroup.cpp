@@ -135,9 +135,22 @@ static Round find_place(const StripGroup &group, double time) {
     return {cycle, runs_back(group, cycle) ? end - rest : rest};
 }
 
-void StripGroupLeap(StripGroup *group, float time) {
+void StripGroupLeap(StripGroup *group, float time, bool shows_end) {
+    if (!group->strips.count) return;
+    Round place = find_place(*group, time);
+    float end = StripGroupGetEnd(*group);
+    if (shows_end && group->extrapolation == kDoNothing && place.time == end)
+        place.time = std::nextafter(end, 0.0f);
     for (Strip *strip : group->strips) strip->played.reset();
-    if (group->strips.count) go_to(group, find_place(*group, time));
+    go_to(group, place);
+}
+
+bool StripGroupSkipsEnd(const StripGroup &group, double time) {
+    bool shows = kStripKinds[group.data.type].arrives && group.data.type != kSubSequence;
+    if (!shows || !group.strips.count || group.extrapolation != kDoNothing) return false;
+    float end = StripGroupGetEnd(group);
+    bool has_ended = group.played.time == end || group.strips[group.strips.count - 1u]->played == end;
+    return !(end > time) && !has_ended;
 }
 
 float StripGroupGetEnd(const StripGroup &group) { return group.strips[group.strips.count - 1u]->end_time; }

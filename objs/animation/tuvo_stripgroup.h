@@ -67,7 +67,9 @@ Animation *StripGroupGetAnimation(StripGroup *group); // whose actions or sequen
 float StripGroupGetEnd(const StripGroup &group);     // where its time stands still or begins anew
 Strip *StripGroupGetLatest(const StripGroup &group); // that has started, which is updated; or null
 void StripGroupUpdate(StripGroup *group);            // or keeps it quiet
-void StripGroupLeap(StripGroup *group, float time);  // see SequenceLeap
+// See SequenceLeap. Where the group is over by then, its next update may still show how it ends.
+void StripGroupLeap(StripGroup *group, float time, bool shows_end = false);
+bool StripGroupSkipsEnd(const StripGroup &group, double time); // which wasn't seen, to be there
 void StripGroupHush(StripGroup *group);
 
 void StripGroupWriteLua(StripGroup *group, LuaText *text); // as "grp"; sorts the strips
