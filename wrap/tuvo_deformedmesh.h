@@ -6,6 +6,7 @@
 #include "objs/mesh/tuvo_deformedmesh.h"
 
 template <class Record> struct Materials {
+    // The mask is the cap of a single layer. Each has materials of its own.
     static bool set(Record *mesh, uint8_t lod, int32_t mask, uint16_t primitive, Material *material) {
         return DeformedMeshSetMaterial(mesh, lod, uint32_t(mask), primitive, material);
     }

@@ -37,6 +37,7 @@ static const ScriptMember kStaticMesh[] = {
     method("AddLOD", StaticMeshAddLOD),
     method("SetMesh", StaticMeshSetMesh),
     method("GetMesh", get_mesh),
+    // The mask is the cap of a single layer. Each has materials of its own.
     method("SetMaterial",
            [](StaticMesh *mesh, uint8_t lod, int32_t mask, uint16_t primitive, Material *material) {
                return StaticMeshSetMaterial(mesh, lod, uint32_t(mask), primitive, material);

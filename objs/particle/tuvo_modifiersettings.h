@@ -9,7 +9,7 @@ struct SpanModifier {
     float min_time = 1, max_time = 1;
 };
 
-// How long an emitter waits before its time begins, likewise.
+// How long the modifiers behind it wait, likewise. Spans and bursts count that time, too.
 struct DelayModifier {
     float min_time = 1, max_time = 1;
 };

@@ -1,3 +1,8 @@
+-- The sun rises again after all has been let go.
+App:UnloadScene("start")
+Lib:Clean()
+App:LoadScene("start", false)
+
 -- The balls go round. Their shadows pass over the ground, and over a pillar.
 local function is_shady(x, y)
     App.stats.app_time = App.stats.app_time + 0.1 -- faster
