@@ -41,6 +41,18 @@ TEST(Ref, FollowsRecordsThatMove) {
     LvmInvalidatePointer(values, sizeof values);
 }
 
+// As by an event that goes on after it has removed what it is about.
+TEST(Ref, WhatRefersToAFreedRecordOnceMoreReadsAsNullInTheEnd) {
+    auto *thing = new Thing;
+    RefOf<Thing> late;
+    {
+        RefHold event;
+        RefFree(thing);
+        late = thing;
+    }
+    EXPECT_EQ(late, nullptr);
+}
+
 static int released;
 
 TEST(Ref, RetiredRecordsWaitForTheLastHold) {

@@ -169,9 +169,18 @@ TEST_F(SceneDrawTest, SurvivesWhatItsEventsRemove) {
         SceneUpdate(scene);
         EXPECT_EQ(scene->objects.count, 0u);
     }
-    // An object that frees itself, and one that frees the scene that draws it.
     run("shape('a',-.75,.75,red) layer=scn:AddRenderLayer('main',1) eye=scn:AddCamera('eye',2) layer:SetCamera(eye)"
         "eye.object.visible=true eye.object.basis_matrix=Mat4:Identity() eye.projection_matrix=Mat4:Identity()");
+    // The material's next event has no object any more.
+    run("shape('c',.25,.25,green)");
+    listen(&LibGetMaterial("green")->handler, {kOnDraw, kOnDisplay});
+    codes["Draw:material0"] = [] { ObjectFree(app_event.object); };
+    codes["Display:material0"] = [] { EXPECT_EQ(app_event.object, nullptr); };
+    take_heard();
+    draw();
+    EXPECT_EQ(take_heard(), "Draw:material0 Display:material0 ");
+    codes.clear();
+    // An object that frees itself, and one that frees the scene that draws it.
     RefOf<Scene> kept = scene;
     for (bool whole : {false, true}) {
         if (!whole) run("shape('b',.25,.25,green)");

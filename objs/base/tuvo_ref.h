@@ -65,9 +65,12 @@ struct RefHold {
 };
 
 void RefRetire(void *record, void (*release)(void *record));
-// For what new made.
+// For what new made. What an event has referred to it since then reads as null, too.
 template <class T> void RefRetire(T *record) {
-    RefRetire(record, [](void *retired) { delete static_cast<T *>(retired); });
+    RefRetire(record, [](void *retired) {
+        LvmInvalidate(static_cast<T *>(retired));
+        delete static_cast<T *>(retired);
+    });
 }
 
 // The end of a record that scripts and others may refer to.

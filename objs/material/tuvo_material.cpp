@@ -140,7 +140,7 @@ static void set_object_variables(const Shader &shader, const MaterialDrawInput &
 
 void material_raise(Material *material, int event, Object *object, int pass) {
     EventRaise(&material->handler, event, kThisMaterial, [&] {
-        app_event.object = object;
+        app_event.object = object && object->freed ? nullptr : object; // by the event before
         app_event.material = material;
         app_event.material_pass = uint8_t(pass);
     });
