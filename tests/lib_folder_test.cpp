@@ -104,6 +104,7 @@ TEST_F(FolderTest, SettingsKeepTheirListsAndText) {
     ASSERT_EQ(LibOpen(".", 0), kLibOpened);
     EXPECT_EQ(run("Lib:Save() result=Lib.externalfile_count"), "2");
     EXPECT_TRUE(read(".conf").starts_with(saved));
+    EXPECT_EQ(read(".conf.old"), "x=1") << "what somebody wrote by hand";
     EXPECT_EQ(run("result=Lib:RemoveExternalFile(2)"), "false");
     EXPECT_EQ(run("result=Lib:RemoveExternalFile(-1)"), "true");
     EXPECT_EQ(run("result=Lib.externalfile_count"), "0");

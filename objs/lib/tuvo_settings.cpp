@@ -23,6 +23,15 @@ static void write_list(LuaText *text, const List<LibListedPath, uint16_t> &list,
     LuaTextPrint(text, "--}}\n");
 }
 
+// What a maker has written by hand is more than settings: it stays beside them.
+static bool keep_own_script(FileChange *change) {
+    ScratchStream script;
+    if (!StreamLoad(&script, ".conf") || StreamView(script).starts_with("--TUVO_BUILD=")) return true;
+    if (!FileChangeWrite(change, ".conf.old", StreamView(script), ".conf")) return false;
+    LogPrint("The settings replace your \".conf\", which is now \".conf.old\".\n");
+    return true;
+}
+
 static bool write_settings(FileChange *change) {
     ScratchStream stream;
     LuaText text = {&stream, {}};
@@ -31,7 +40,7 @@ static bool write_settings(FileChange *change) {
     write_list(&text, lib->external_files, "AddExternalFile", "PublishExternalFile");
     write_list(&text, lib->excluded_folders, "AddExcludedFolder", "EnableExcludedFolder");
     AppWriteLua(&text);
-    return FileChangeWrite(change, ".conf", StreamView(stream));
+    return keep_own_script(change) && FileChangeWrite(change, ".conf", StreamView(stream));
 }
 
 static bool is_new(const Asset &asset) { return asset.object && !UtilsIsFile(AssetFileName(asset).c_str()); }

@@ -21,8 +21,8 @@ using LibExcludedFolder = LibListedPath; // ends in '/'
 
 void AppWriteLua(LuaText *text); // the App's part of the ".conf", when there is an App
 
-// Writes the ".conf" and every asset that was touched or has no file yet. False when something couldn't be
-// saved: assets stay touched then.
+// Writes the ".conf" and every asset that was touched or has no file yet. A ".conf" that a maker began stays
+// as ".conf.old". False when something couldn't be saved: assets stay touched then.
 bool LibWriteLua();
 
 void LibAddBookmark(const char *text); // unless it is there already
