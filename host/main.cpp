@@ -16,6 +16,7 @@
 #endif
 
 static HostInput input;
+static double middle_x, middle_y; // where GLFW has put the mouse: it tells no move to there
 
 static void host_frame(GLFWwindow *window) {
     GfxFrameBegin();
@@ -26,21 +27,25 @@ static void host_frame(GLFWwindow *window) {
     glfwSwapBuffers(window);
 }
 
-// GLFW would say where the mouse is by now: in a slow frame that isn't where it clicked.
-static void host_mouse_button_callback(GLFWwindow *, int button, int action, int) {
+static void host_cursor_pos_callback(GLFWwindow *, double x, double y) {
+    input.mouse_x = x;
+    input.mouse_y = y;
+    vec2 place = host_position(input, x, y);
+    AppTouchesMoved(place.x, place.y, input.tap_count);
+}
+
+// Asked, GLFW says where the mouse is by now: in a slow frame that isn't where it clicked.
+static void host_mouse_button_callback(GLFWwindow *window, int button, int action, int) {
+    double x, y;
+    glfwGetCursorPos(window, &x, &y);
+    if (x == middle_x && y == middle_y && (x != input.mouse_x || y != input.mouse_y))
+        host_cursor_pos_callback(window, x, y);
     vec2 place = host_position(input, input.mouse_x, input.mouse_y);
     if (action == GLFW_RELEASE) {
         AppTouchesEnded(place.x, place.y, input.tap_count, button);
     } else {
         AppTouchesBegan(place.x, place.y, host_press(&input, glfwGetTime()), button);
     }
-}
-
-static void host_cursor_pos_callback(GLFWwindow *, double x, double y) {
-    input.mouse_x = x;
-    input.mouse_y = y;
-    vec2 place = host_position(input, x, y);
-    AppTouchesMoved(place.x, place.y, input.tap_count);
 }
 
 static void host_key_callback(GLFWwindow *, int key, int, int action, int modifiers) {
@@ -93,8 +98,9 @@ static GLFWwindow *host_open_window() {
     }
     if (!window) {
         const char *reason = nullptr;
-        glfwGetError(&reason);
-        fprintf(stderr, "Wexla can't open its window: %s\n", reason ? reason : "no monitor is connected");
+        bool is_old = glfwGetError(&reason) == GLFW_VERSION_UNAVAILABLE;
+        fprintf(stderr, "Wexla can't open its window: %s%s\n", is_old ? "it needs OpenGL 3.3. " : "",
+                reason ? reason : "no monitor is connected");
     }
     return window;
 }
@@ -130,6 +136,7 @@ static void host_end_by_signals() {
         if (sigaction(signal, nullptr, &before) == 0 && before.sa_handler != SIG_IGN)
             sigaction(signal, &action, nullptr);
     }
+    signal(SIGPIPE, [](int) {}); // whoever reads the log may go away
 }
 
 int main(int, char **arguments) {
@@ -139,6 +146,7 @@ int main(int, char **arguments) {
         glfwTerminate();
         return 1;
     }
+    glfwGetCursorPos(window, &middle_x, &middle_y);
     glfwMakeContextCurrent(window);
     glfwSwapInterval(1);
     glfwSetMouseButtonCallback(window, host_mouse_button_callback);

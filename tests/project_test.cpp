@@ -61,6 +61,8 @@ TEST(HostTest, SaysWhyThereIsNoWindow) {
     EXPECT_EQ(RunCommands("xvfb-run -a -s '-extension GLX -noreset' " + kHost),
               "Wexla can't open its window: GLX: GLX extension not found\n"
               "exit status 1\n");
+    EXPECT_THAT(RunCommands("MESA_GL_VERSION_OVERRIDE=2.1 xvfb-run -a " + kHost),
+                testing::StartsWith("Wexla can't open its window: it needs OpenGL 3.3. GLX: "));
 }
 
 TEST(HostTest, FillsTheScreenThereIs) {
@@ -80,6 +82,14 @@ TEST(HostTest, GivesTheDisplayItsModeBackWhenAScriptEndsTheProcess) {
                           "xvfb-run -a -s '-screen 0 2560x1440x24 -noreset' sh <<'END'\n" + on_display +
                           "END"),
               "2560 1440\n");
+}
+
+TEST(HostTest, PlaysOnWhenNobodyReadsItsLogAnyMore) {
+    StartDisplay();
+    TestFolder folder;
+    folder.write("Untitled.tvb/.conf", "for i = 1, 1e5 do print(i) end io.open('end', 'w')");
+    RunCommands("{ " + kHost + "; } 2>&1 | true");
+    EXPECT_TRUE(fs::exists("Untitled.tvb/end"));
 }
 
 // Or a shell's loop of games goes on after Ctrl+C.
