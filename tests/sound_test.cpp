@@ -323,7 +323,7 @@ TEST_F(SoundTest, ReverbTakesAnySpeedOfSound) {
     for (const char *setting :
          {"App.listener.meters_per_unit = 1000", "Sfx.soundsettings.speed_of_sound = 34330",
           "Sfx.soundsettings.doppler_velocity = 256", "Sfx.soundsettings.doppler_velocity = 1e38",
-          "Sfx.soundsettings.speed_of_sound = 1e38"}) {
+          "Sfx.soundsettings.speed_of_sound = 1e38", "Sfx.soundsettings.speed_of_sound = 0"}) {
         run(setting);
         EXPECT_FALSE(is_silence(hear())) << setting;
     }

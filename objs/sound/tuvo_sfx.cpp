@@ -4,6 +4,7 @@
 #include "objs/bind/tuvo_bind.h"
 
 #include <algorithm>
+#include <limits>
 
 static _Sfx layer;
 _Sfx *const sfx = &layer;
@@ -153,23 +154,36 @@ static constexpr double kFastest = 343.3;
 static double get_speed(const SfxSettings &settings) {
     return double(settings.speed_of_sound) * settings.doppler_velocity;
 }
+// For a number that it refuses OpenAL keeps the one before, which may be too fast: the usual one counts then.
+static SfxSettings get_settings() {
+    static constexpr float kMost = std::numeric_limits<float>::max(); // also for what is infinite
+    SfxSettings settings = sfx->soundsettings, usual;
+    float &speed = settings.speed_of_sound, &velocity = settings.doppler_velocity;
+    speed = speed > 0 ? std::min(speed, kMost) : usual.speed_of_sound;
+    velocity = velocity >= 0 ? std::min(velocity, kMost) : usual.doppler_velocity;
+    return settings;
+}
 static double doppler_scale(const SfxSettings &settings) {
     return std::min(kFastest / get_speed(settings), 1.0);
 }
 
 float SfxLimitUnit(float meters) {
-    double speed = std::min(get_speed(sfx->soundsettings), kFastest);
+    double speed = std::min(get_speed(get_settings()), kFastest);
     return speed * meters > kFastest ? float(kFastest / speed) : meters;
 }
 
 void SfxSendSettings() {
-    const SfxSettings &settings = sfx->soundsettings;
+    SfxSettings settings = get_settings();
     double scale = doppler_scale(settings);
+    // All count at once. The listener's unit was for the speed before, and its next update sends it anew.
+    alcSuspendContext(sfx->context);
+    alListenerf(AL_METERS_PER_UNIT, 1);
     ProfilerCall("SfxSetDistanceModel", alDistanceModel, sfx_distance_model(settings.distance_model));
     (settings.source_model ? alEnable : alDisable)(AL_SOURCE_DISTANCE_MODEL);
     ProfilerCall("SfxSetSpeedOfSound", alSpeedOfSound, float(settings.speed_of_sound * scale));
     ProfilerCall("SfxSetDopplerFactor", alDopplerFactor, float(settings.doppler_factor * scale));
     ProfilerCall("SfxSetDopplerVelocity", alDopplerVelocity, settings.doppler_velocity);
+    alcProcessContext(sfx->context);
 }
 
 void SfxGenBuffers(uint32_t count, uint32_t *names) {
