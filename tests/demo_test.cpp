@@ -397,6 +397,7 @@ TEST_F(DemoTest, TheLampGivesOffSparksThatRiseAndRedden) {
 
         OnDisplay = coroutine.wrap(function()
             App:GetScene("orrery"):GetObject("moth").visible = false
+            math.randomseed(1) -- the same sparks each time
             sparks, reds = {0, 0}, {0, 0}
             for frame = 1, 40 do
                 show(frame > 34)
