@@ -59,7 +59,7 @@ bool FracturedMeshClearShards(FracturedMesh *mesh); // the next update builds th
 // Null when there is none. While a saved text runs, the shards are built for it.
 Shard *FracturedMeshGetShardAt(FracturedMesh *mesh, uint16_t index);
 void FracturedMeshActivateAllShards(FracturedMesh *mesh); // lets go of those that stand still
-void FracturedMeshDetachAllShards(FracturedMesh *mesh);
+void FracturedMeshDetachAllShards(FracturedMesh *mesh);   // that stand still; wakes others that touch nothing
 // What a shard weighs for each unit of its size. It is 0, and they stand still, if there is nothing to tell
 // it from.
 float FracturedMeshGetDensity(const FracturedMesh &mesh);

@@ -22,7 +22,9 @@ struct WorldRay {
     bool enabled = false; // for its owner
 };
 
+// Up to 16 hits, in no order. Of more, the nearest may be missing: a single ray finds that one.
 WorldRay WorldRaycast(World *world, vec3 from, vec3 to, int32_t mask, int32_t filter, bool cull_face);
+
 WorldRay WorldSingleRaycast(World *world, vec3 from, vec3 to, int32_t mask, int32_t filter, bool cull_face);
 
 WorldRay *WorldAddRaycast(World *world);                   // that meets all
