@@ -30,6 +30,13 @@ TEST_F(ObjectTest, IsRenamedToAFreeName) {
     }
 }
 
+TEST_F(ObjectTest, SeveralMayBeCalledByTheSameNumber) {
+    Object *first = add("a"), *second = add("b");
+    ObjectRename(first, "5");
+    ObjectRename(second, "5");
+    EXPECT_STREQ(second->name, "5");
+}
+
 TEST_F(ObjectTest, TreesKeepTheirShape) {
     Object *a = add("a"), *b = add("b", a), *c = add("c", a), *d = add("d", a);
     EXPECT_EQ(names(a->attachments), "bcd");

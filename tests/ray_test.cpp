@@ -43,6 +43,15 @@ TEST_F(RayTest, TellsWhatItMeets) {
     EXPECT_EQ(update(0.125f), "Hit:ray ") << "as of the latest cast";
 }
 
+TEST_F(RayTest, ForgetsWhatIsGone) {
+    run("ray.fps=1");
+    EXPECT_EQ(update(), "Hit:ray ");
+    run("scn:RemoveObject(floor,false)");
+    SceneFlush(scene); // scripts ask before it has looked again
+    ExpectScripts({{"tostring(ray.result.scene.hit)", "false"}});
+    EXPECT_EQ(update(0.1f), "");
+}
+
 TEST_F(RayTest, HasSettingsForEachType) {
     run("other=scn:AddRay('other',Ray.RayType.kMapRay) config=ray.config scene=config.scene");
     ExpectScripts({
@@ -68,8 +77,12 @@ TEST_F(RayTest, AsksTheWorldOnceThereIsOne) {
         EXPECT_EQ(update(), "");
         ASSERT_TRUE(ray->result.world);
         EXPECT_FALSE(ray->result.world->query_available);
+        run("floor:AddPhysics()");
+        ray->result.world->hits[0].physicobject = SceneGetObject(*scene, "floor")->physicobject;
         ray->result.world->hit_count = 1; // as the World answers
         EXPECT_EQ(update(), "Hit:ray ");
+        run("floor:RemovePhysics()");
+        EXPECT_EQ(update(), "");
         RefOf<WorldRay> before = ray->result.world;
         run("world.single=not world.single");
         EXPECT_FALSE(before);

@@ -30,6 +30,17 @@ TEST_F(SceneTest, KeepsItsObjectsInOrder) {
     EXPECT_EQ(SceneGetObject(*scene, "12"), a);
 }
 
+TEST_F(SceneTest, FindsNamesThatBeginWithANumber) {
+    Object *card = SceneAddObject(scene, "7 of hearts", ObjectType::kEmpty, 0);
+    EXPECT_EQ(SceneGetObject(*scene, "7 of hearts"), card);
+}
+
+TEST_F(SceneTest, FindsWhatStaysBeforeWhatGoes) {
+    Object *stays = SceneAddObject(scene, "foe", ObjectType::kEmpty, 0);
+    SceneRemoveObject(scene, SceneAddObject(scene, "foe", ObjectType::kEmpty, 0), false);
+    EXPECT_EQ(SceneGetObject(*scene, "foe"), stays);
+}
+
 TEST_F(SceneTest, RemovesObjectsAtItsNextUpdate) {
     Object *parent = SceneAddObject(scene, "p", ObjectType::kEmpty, 0);
     Object *child = ObjectAddAttachment(parent, "c", ObjectType::kEmpty, 0);

@@ -94,6 +94,21 @@ TEST_F(SensorTest, FindsWhatItLooksFor) {
     }
 }
 
+TEST_F(SensorTest, ForgetsWhoIsGone) {
+    run(R"(
+        owner, near, far = put('owner', 0, 0, 0), put('near', 1, 0, 0), put('far', 2, 0, 0)
+        eye = owner:AddSensor('eye')
+        eye.radius, eye.inclusion_mask, eye.flags = 5, 1, 1
+        zone = owner:AddRegion('zone', Collider.CollisionBounds.kSphere)
+        zone.shape.sphere.radius, zone.inclusion_mask, zone.filter = 5, 1, 'near'
+        place(zone.object, 0, 0, 0))");
+    update();
+    ExpectScripts({{"found(eye)..zone.actor_count", "near far1"}});
+    run("scn:RemoveObject(near,false)");
+    SceneFlush(scene); // scripts go through the lists before these are made anew
+    ExpectScripts({{"found(eye)..zone.actor_count", "far0"}});
+}
+
 TEST_F(SensorTest, LooksAroundAsOftenAsItShould) {
     run("owner=put('owner',0,0,0) eye=owner:AddSensor('eye') eye.radius=5 eye.flags=1 eye.inclusion_mask=1 "
         "eye.fps=4 thing=put('thing',1,0,0)");

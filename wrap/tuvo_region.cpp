@@ -55,7 +55,7 @@ static ActorState get_actor_state(Region *region, uint32_t index) {
 static const ScriptMember kRegion[] = {
     reference("object", &Region::object),
     view("shape", &Region::shape, kReadOnly),
-    count("actor_count", &Region::actors),
+    property("actor_count", RegionCountActors),
     count("scene_count", &Region::scene_streams),
     bit<kSensorEnabled>("enabled", &Region::flags).saved(),
     bit<kSensorGlobal>("global", &Region::flags).saved(),

@@ -114,8 +114,11 @@ static const std::vector<ScriptMember> kScene = ObjectAdders<SceneAddObject>::ad
     method("UpdateBounds", SceneUpdateBounds),
 });
 
+// What is gone since then doesn't count.
+static bool has_hit(SceneRay *ray) { return ray->hit && ray->object; }
+
 static const ScriptMember kSceneRay[] = {
-    number("hit", &SceneRay::hit, kReadOnly),
+    property("hit", has_hit),
     copy("hit_point", &SceneRay::hit_point, kReadOnly),
     copy("hit_normal", &SceneRay::hit_normal, kReadOnly),
     reference("geometry", &SceneRay::geometry),

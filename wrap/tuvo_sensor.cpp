@@ -10,6 +10,12 @@ static const ScriptMember kVolumeMembers[] = {
 
 static const char *get_name(Sensor *sensor) { return sensor->name; }
 
+// What is gone since it looked around doesn't count.
+static uint32_t count_volumes(Sensor *sensor) {
+    std::erase_if(sensor->volumes, [](const Volume &volume) { return !volume.object; });
+    return uint32_t(sensor->volumes.size());
+}
+
 static void write_color(const Sensor *sensor, LuaText *text) {
     LuaTextPrint(text, "--{{\nsen.color=%v\n--}}\n", sensor->color);
 }
@@ -20,7 +26,7 @@ static Volume get_volume_at(Sensor *sensor, uint32_t index) {
 
 static const ScriptMember kSensor[] = {
     reference("object", &Sensor::object),
-    count("volume_count", &Sensor::volumes),
+    property("volume_count", count_volumes),
     flags("flags", &Sensor::flags).saved(),
     number("fps", &Sensor::fps).saved(),
     number("radius", &Sensor::radius).saved(),

@@ -121,7 +121,7 @@ static const ScriptMember kWorldRay[] = {
     number("cull_face", &WorldRay::cull_face),
     number("enabled", &WorldRay::enabled),
     number("query_available", &WorldRay::query_available),
-    number("hit_count", &WorldRay::hit_count, kReadOnly),
+    property("hit_count", WorldRayCountHits),
     method("GetHitPoint", [](WorldRay *ray, uint8_t index) { return get_hit(*ray, index).point; }),
     method("GetHitNormal", [](WorldRay *ray, uint8_t index) { return get_hit(*ray, index).normal; }),
     method("GetHitFraction", [](WorldRay *ray, uint8_t index) { return get_hit(*ray, index).fraction; }),

@@ -41,8 +41,12 @@ Object *ObjectNew(Scene *scene, const char *text, ObjectType type, int subkind) 
 
 void ObjectRename(Object *object, const char *name) {
     const Scene &scene = *object->scene;
-    utils_make_unique_name(
-        object->name, name, [&](const char *wanted) { return SceneGetObject(scene, wanted); }, scene.objects);
+    // Any number of objects may be called "5": the keys of two keypads.
+    auto find = [&](const char *wanted) {
+        uint32_t uid = UtilsKeyUid(wanted);
+        return uid ? SceneFindObject(scene, uid) : SceneGetObject(scene, wanted);
+    };
+    utils_make_unique_name(object->name, name, find, scene.objects);
     object->name_hash = UtilsHash(object->name);
 }
 

@@ -110,12 +110,16 @@ bool SceneRemoveObject(Scene *scene, Object *object, bool detach_attachments) {
 
 static bool is_hidden(const Object &object) { return object.flags & (kObjectSpawned | kObjectHeld); }
 
+// What a script has removed stays until the next update. It gives way to others of its name.
 template <class Member> static Object *find_last(const Scene &scene, Member member, uint32_t wanted) {
+    Object *leaving = nullptr;
     for (size_t i = scene.objects.count; i-- > 0;) {
         Object *object = scene.objects[i];
-        if (object->*member == wanted && !is_hidden(*object)) return object;
+        if (object->*member != wanted || is_hidden(*object)) continue;
+        if (!(object->flags & kObjectRemoved)) return object;
+        if (!leaving) leaving = object;
     }
-    return nullptr;
+    return leaving;
 }
 
 Object *SceneFindObject(const Scene &scene, uint32_t uid) {
@@ -127,7 +131,8 @@ Object *SceneFindObject(const Scene &scene, uint32_t uid) {
 Object *SceneGetObject(const Scene &scene, const char *key) {
     if (!key) return nullptr;
     uint32_t uid = UtilsKeyUid(key);
-    return uid ? SceneFindObject(scene, uid) : find_last(scene, &Object::name_hash, UtilsHash(key));
+    Object *object = uid ? SceneFindObject(scene, uid) : nullptr;
+    return object ? object : find_last(scene, &Object::name_hash, UtilsHash(key)); // "7 of hearts"
 }
 
 int64_t SceneGetObjectIndex(const Scene *scene, const Object *object) {

@@ -7,6 +7,13 @@
 
 #include <BulletCollision/NarrowPhaseCollision/btRaycastCallback.h>
 #include <LinearMath/btAabbUtil2.h>
+#include <algorithm>
+
+uint8_t WorldRayCountHits(WorldRay *ray) {
+    auto is_gone = [](const WorldRayHit &hit) { return !hit.physicobject; };
+    ray->hit_count = uint8_t(std::remove_if(ray->hits, ray->hits + ray->hit_count, is_gone) - ray->hits);
+    return ray->hit_count;
+}
 
 static void add_hit(WorldRay *ray, const btVector3 &point, const btVector3 &normal, float fraction,
                     const btCollisionObject *object) {

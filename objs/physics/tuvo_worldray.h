@@ -22,6 +22,8 @@ struct WorldRay {
     bool enabled = false; // for its owner
 };
 
+uint8_t WorldRayCountHits(WorldRay *ray); // without the bodies that are gone since
+
 // Up to 16 hits, in no order. Of more, the nearest may be missing: a single ray finds that one.
 WorldRay WorldRaycast(World *world, vec3 from, vec3 to, int32_t mask, int32_t filter, bool cull_face);
 

@@ -76,7 +76,7 @@ static bool ask_world(Ray *ray, vec3 start, vec3 end) {
         worldray->cull_face = config.cull_face;
         worldray->query_available = false;
     }
-    return worldray->hit_count;
+    return WorldRayCountHits(worldray);
 }
 
 static bool ask_map(Ray *ray, vec3 start, vec3 end) {
@@ -104,9 +104,9 @@ static bool cast(Ray *ray) {
 }
 
 static bool has_hit(const Ray &ray) {
-    const WorldRay *worldray = ray.result.world;
-    if (get_type(ray) == kWorldRay) return worldray && worldray->hit_count;
-    return get_type(ray) == kMapRay ? ray.result.map.hit : ray.result.scene.hit;
+    WorldRay *worldray = ray.result.world;
+    if (get_type(ray) == kWorldRay) return worldray && WorldRayCountHits(worldray);
+    return get_type(ray) == kMapRay ? ray.result.map.hit : ray.result.scene.hit && ray.result.scene.object;
 }
 
 static void forget_hit(Ray *ray) {

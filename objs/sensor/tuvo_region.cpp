@@ -216,6 +216,11 @@ uint32_t RegionEvaluate(Region *region) {
     return region->actors.count;
 }
 
+uint32_t RegionCountActors(Region *region) {
+    remove_actors(region, [](const Actor &actor) { return !actor.object; });
+    return region->actors.count;
+}
+
 uint32_t RegionClear(Region *region) {
     uint32_t count = region->actors.count;
     region->is_looking = false;

@@ -44,6 +44,7 @@ void RegionSetBoundsType(Region *region, int type); // of the size that new ones
 void RegionUpdateBounds(Region *region, Object *object);
 void RegionRewind(Region *region);
 
-uint32_t RegionEvaluate(Region *region); // the number of actors, like the next
-uint32_t RegionClear(Region *region);    // before; nobody hears of it
+uint32_t RegionCountActors(Region *region); // without those who are gone since it looked
+uint32_t RegionEvaluate(Region *region);    // the number of actors, like the next
+uint32_t RegionClear(Region *region);       // before; nobody hears of it
 int64_t RegionGetActorIndex(const Region *region, const Object *object); // -1 for none
