@@ -13,6 +13,23 @@ TEST_F(ParticleTest, ParticlesAreBornMoveAndDie) {
     EXPECT_EQ(run("psy:Stop() psy:Update() result=psy:GetActiveParticleCount()"), "0");
 }
 
+// Whatever happened to those that were in their slots before.
+TEST_F(ParticleTest, AllParticlesOfAnEffectBeginAlike) {
+    run("pem=emitter('rain',1) mod,data=modifier(pem,'kSpawn') fix(data.rate,100) fix(data.lifetime,.3)"
+        "mod,data=modifier(pem,'kVelocity',Vec3:Set(0,0,-1)) data.operation=1 psy=system(0)");
+    EXPECT_EQ(after(0.125f, "pem.particles.velocity[1].z", 3), "-3");
+    EXPECT_EQ(after(0.125f, "pem.particles.velocity[1].z", 3), "-3");
+}
+
+// A script may give each slot a way of its own.
+TEST_F(ParticleTest, SlotsKeepTheVelocityThatNothingChanges) {
+    run("pem=emitter('ring',1) mod,data=modifier(pem,'kSpawn') fix(data.rate,100) fix(data.lifetime,.3)"
+        "modifier(pem,'kStretchByVelocity') psy=system(0)");
+    pass(0.125f);
+    run("pem.particles.velocity[1].z=3");
+    EXPECT_EQ(after(0.125f, "pem.particles.velocity[1].z", 9), "3");
+}
+
 // A minute after the App's start, too, and after a stop.
 TEST_F(ParticleTest, AnEffectBeginsWhenItIsMade) {
     app_run.stats.app_time = 60;

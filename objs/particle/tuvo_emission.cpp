@@ -197,6 +197,7 @@ static bool follow_source(ParticlePass *pass, uint32_t slot) {
     ParticlesGet<kBirthData>(*pass->particles)[slot] = {
         pass->emitter->emission.count++, chosen.slot,
         ParticlesGet<kBirthData>(*pass->source)[chosen.slot].serial};
+    ParticlesForget(*pass->particles, slot);
     return true;
 }
 
@@ -228,6 +229,7 @@ static std::optional<vec3> find_place(ParticlePass *pass, uint32_t slot) {
 bool ParticleEmitterEmit(ParticlePass *pass, uint32_t slot) {
     EmissionData *emission = &pass->emitter->emission;
     if (emission->type == EmissionType::kSource) return follow_source(pass, slot);
+    ParticlesForget(*pass->particles, slot); // the place may come with a velocity
     std::optional<vec3> place = find_place(pass, slot);
     if (!place) return false;
     mat4 *matrix = &ParticlesGet<kBasisMatrixData>(*pass->particles)[slot];

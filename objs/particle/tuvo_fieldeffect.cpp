@@ -187,6 +187,7 @@ static void act_on_particles(const EnergyField &field, const ParticleSystem &sys
         if (*field.filter && !utils_match_any(field.filter, network->particleemitters[i]->name)) continue;
         ParticlePlay play = ParticleSystemGetPlay(system, i);
         if (!play.particles || ParticlesGet<kVelocityData>(*play.particles).empty()) continue;
+        play.particles->sums |= ParticleDataBit(kVelocityData);
         mat4 frame = play.is_local ? mat4_mul(mat4_inverse(system.object->model_matrix), world) : world;
         bool is_tunnel = field.object->data.subkind == kTunnel;
         (is_tunnel ? carry_particles : push_particles)(field, frame, *play.particles);

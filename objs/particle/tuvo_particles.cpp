@@ -228,6 +228,13 @@ void ParticlesClear(Particles *particles) {
     particles->runs.clear();
 }
 
+void ParticlesForget(const Particles &particles, uint32_t slot) {
+    for (uint8_t type : particles.kinds) {
+        if (particles.sums & ParticleDataBit(type))
+            memset(particles.arrays[type] + size_t(slot) * kStrides[type], 0, kStrides[type]);
+    }
+}
+
 void ParticlesEnd(Particles *particles) {
     remove_objects(particles);
     LvmInvalidate(particles);

@@ -142,6 +142,7 @@ struct Particles {
     uint8_t *arrays[kParticleDataCount] = {}; // of no less than count elements
     std::vector<uint8_t> kinds;               // of the arrays, in the order in which they came
     uint64_t layout = 0;                      // the same as a mask
+    uint64_t sums = 0;                        // those of them to which steps add
     uint32_t allocated_count = 0;             // elements that every array has
     uint32_t refused_count = 0;               // for which there was no memory
 
@@ -204,6 +205,8 @@ void ParticlesListLive(Particles *particles);                    // as what is d
 bool ParticlesGrowOlder(const Particles &particles, float step); // whether one has reached its end
 void ParticlesMove(const Particles &particles);
 
+// A new particle doesn't go on with the sums of the one that was in its slot.
+void ParticlesForget(const Particles &particles, uint32_t slot);
 // Lets the particles grow older. Gives how many ended.
 uint32_t ParticlesAge(Particles *particles, float step);
 void ParticlesClear(Particles *particles); // it starts again

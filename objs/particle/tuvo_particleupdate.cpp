@@ -7,6 +7,7 @@
 #include "objs/lvm/tuvo_raise.h"
 #include "objs/object/tuvo_objecttext.h"
 #include "objs/object/tuvo_scene.h"
+#include "objs/particle/tuvo_modifiersettings.h"
 #include "objs/particle/tuvo_particlesystem.h"
 
 #include <algorithm>
@@ -67,6 +68,15 @@ uint32_t ParticlePassEmit(ParticlePass *pass, int32_t count, const NumberDistrib
     return uint32_t(born);
 }
 
+// The arrays that the modifier changes by what they hold. Angles may go on: they repeat.
+static uint64_t get_sums(const ParticleModifier &modifier) {
+    ParticleModifierType type = modifier.data.type;
+    if (type < ParticleModifierType::kInitialLifetime || type >= ParticleModifierType::kTransferVelocity)
+        return 0;
+    bool is_set = static_cast<const DataModifier *>(modifier.data.settings)->operation == 0;
+    return is_set ? 0 : ParticleModifierGetArrays(modifier) & ~ParticleDataBit(kRotationData);
+}
+
 // The container's settings and arrays are those that the emitter asks for.
 static void follow_emitter(const ParticlePlay &play) {
     const Particles &wanted = play.emitter->particles;
@@ -82,9 +92,14 @@ static void follow_emitter(const ParticlePlay &play) {
     if (wanted.type == ParticleType::kMatter) arrays |= ParticleDataBit(kObjectData);
     if (wanted.type == ParticleType::kTrail || play.emitter->emission.type == EmissionType::kMotion)
         arrays |= ParticleDataBit(kMotionData);
+    uint64_t sums = 0;
     for (const ParticleModifier *modifier : play.emitter->modifiers) {
-        if (modifier->flags & kModifierEnabled) arrays |= ParticleModifierGetArrays(*modifier);
+        if (!(modifier->flags & kModifierEnabled)) continue;
+        arrays |= ParticleModifierGetArrays(*modifier);
+        sums |= get_sums(*modifier);
     }
+    if (arrays & ParticleDataBit(kForceData)) sums |= ParticleDataBit(kVelocityData);
+    play.particles->sums |= sums; // fields have told theirs
     ParticlesSetLayout(play.particles, arrays);
 }
 

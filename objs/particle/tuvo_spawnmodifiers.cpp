@@ -121,6 +121,7 @@ struct Births {
         if (!is_inside()) return false;
         const Particles &particles = *pass->particles;
         size_t free = size_t(slot);
+        ParticlesForget(particles, uint32_t(free));
         lifetime[free] = seconds;
         ParticlesGet<kDurationData>(particles)[free] = 0;
         ParticlesGet<kBasisMatrixData>(particles)[free] = place;
