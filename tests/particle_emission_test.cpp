@@ -62,6 +62,16 @@ TEST_F(EmissionTest, StepsTurnAndWiresAreWalked) {
     bear("em.wire.resolution=1");
 }
 
+// Each as if it played alone.
+TEST_F(EmissionTest, SystemsOfANetworkTurnAndWalkOnTheirOwn) {
+    run("mod.enabled=false mod,data=modifier(pem,'kConstantBurst') fix(data.rate,1) fix(data.lifetime,9) other=system(1)"
+        " pem:SetEmissionType(1) em.cylinder.height=0 em.cylinder.step=450");
+    EXPECT_EQ(after(0.1f, "places(psy:GetParticlesAt(0),'y')", 3), "0.707 -0.707 -0.707 ");
+    run("pem:SetEmissionType(7) em.wire.resolution=4 em.wire.relative=true psy:Stop() psy:Play()"
+        " pem:SetEmissionGoal(Vec3:Set(0,0,0),Vec3:Set(3,0,0))");
+    EXPECT_EQ(after(0.1f, "places(psy:GetParticlesAt(0),'x')", 4), "0 1 2 3 ");
+}
+
 TEST_F(EmissionTest, ParticlesComeFromOthers) {
     run("two=emitter('two',3) two:SetEmissionType(8) mod,data=modifier(two,'kSpawn') fix(data.rate,1000)");
     EXPECT_EQ(run("result=tostring(two:SetEmissionSource('two'))..two.emission.source.particleemitter"),
@@ -74,6 +84,16 @@ TEST_F(EmissionTest, ParticlesComeFromOthers) {
     EXPECT_EQ(run("copy=system(2,'copy') result=copy.particlenetwork:GetParticleEmitterAt(1).emission.source"
                   ".particleemitter==copy.particlenetwork:GetParticleEmitterAt(0).uid"),
               "true");
+}
+
+// A carried torch takes its flames along, and leaves the smoke behind.
+TEST_F(EmissionTest, SmokeBeginsWhereTheFlamesAre) {
+    run("smoke=emitter('smoke',1) smoke:SetEmissionType(8) smoke:SetEmissionSource('dots')"
+        "mod,data=modifier(smoke,'kConstantBurst') fix(data.lifetime,9)"
+        "pem.localize=true psy.object.location=Vec3:Set(5,0,0)");
+    EXPECT_EQ(after(0.1f, "places(psy:GetParticlesAt(1),'x')"), "5 ");
+    run("pem.localize=false smoke.localize=true psy:Stop() psy:Play()");
+    EXPECT_EQ(after(0.1f, "places(psy:GetParticlesAt(1),'x')"), "0 ");
 }
 
 TEST_F(EmissionTest, ParticlesAreBornHalfwayToATarget) {

@@ -75,6 +75,9 @@ TEST_F(ParticleEventTest, ScriptsMayChangeEverythingInEveryEvent) {
                                       {kOnCreate, kOnDestroy, kOnContact, kOnUpdate});
                 int count = 0;
                 codes[event] = [&] {
+                    if (!count && !is_of_scene) {
+                        EXPECT_EQ(+app_event.object, global<ParticleSystem>("psy")->object);
+                    }
                     if (++count < 4) run("pcall(function() " + std::string(change) + " end)");
                 };
                 for (int i = 0; i < 5; ++i) frame();

@@ -95,6 +95,16 @@ TEST_F(ModifierTest, BranchesGrowTowardsAnObject) {
     EXPECT_EQ(run("result=wire.emission.wire.curve_z:GetKeyframeAt(1).key.v.y"), "8");
 }
 
+// Wherever the modifier stands, and whoever else plays the effect.
+TEST_F(ModifierTest, BeamsOfAllTowersMeetTheirTarget) {
+    run("goal=scn:AddEmpty('goal@77') goal.visible=true goal.location=Vec3:Set(0,0,8)"
+        "wire=emitter('wire') wire:SetEmissionType(7) wire.emission.wire.relative=true wire.emission.wire.resolution=2"
+        " mod,data=modifier(wire,'kConstantBurst') fix(data.rate,2) mod,data=modifier(wire,'kGoal') data.target=77"
+        " other=system(1) other.object.location=Vec3:Set(4,0,0)");
+    pass(0.5f);
+    EXPECT_EQ(run("result=places(other:GetParticlesAt(1),'x')"), "4 0 ");
+}
+
 TEST_F(ModifierTest, ParticlesEndWhereTheyAreToldTo) {
     run("spawning(pem,2) modifier(pem,'kInitialVelocity',Vec3:Set(0,3,4)) mod,data=modifier(pem,'kDestroy')"
         "data.source=14 data.axis_type=3 data.func=4 fix(data.value,5.5)");

@@ -65,6 +65,24 @@ TEST_F(ParticlePhysicsTest, ParticlesBounce) {
     EXPECT_EQ(fall(4, "pem.particles"), "-0.5 -1 -1.5 -1.92 ");
 }
 
+TEST_F(ParticlePhysicsTest, ParticlesComeToRestInLongStepsToo) {
+    run("modifier(pem,'kInitialForce',Vec3:Set(0,0,-8)) modifier(pem,'kCollisionCallback')"
+        "mod,data=modifier(pem,'kCollision') fix(data.restitution,.2) start()");
+    SceneListener::listen(handler(), {kOnContact});
+    fall(20);
+    EXPECT_EQ(take_heard(), "Contact "); // its only strike
+    fall(5);
+    EXPECT_EQ(take_heard(), "");
+}
+
+TEST_F(ParticlePhysicsTest, ParticlesFallDownWalls) {
+    run("box('wall',Vec3:Set(5,0,0),4) modifier(pem,'kInitialForce',Vec3:Set(0,0,-8))"
+        "fix(pem:GetParticleModifier('kInitialVelocity').data.initial_velocity.value,Vec3:Set(4,0,0))"
+        "mod,data=modifier(pem,'kCollision') fix(data.restitution,.4) start()");
+    fall(20);
+    EXPECT_LT(std::stof(fall(1)), 0.1f);
+}
+
 // One that is fast isn't too fast.
 TEST_F(ParticlePhysicsTest, FastParticlesMeetTheFloor) {
     run("mod,data=modifier(pem,'kCollision') fix(data.restitution,1) data.steps=0 "

@@ -208,6 +208,12 @@ TEST_F(ParticleTest, ObjectsOfFinishedEffectsGo) {
     run("psy.particlenetwork:GetParticleEmitter('blast'):Stop()");
     pass(0.1f, 30);
     EXPECT_EQ(names(), "");
+    run("pnt:RemoveParticleEmitter(nil) mod,data=modifier(emitter('late'),'kBurst') data:Add() data:Set(0,2,1)"
+        "psy=system(1) psy.auto_delete=true");
+    pass(0.1f, 15);
+    EXPECT_EQ(names(), "psy");
+    pass(0.1f, 10);
+    EXPECT_EQ(names(), "");
 }
 
 TEST_F(ParticleTest, ScriptsMayChangeWhatPlays) {

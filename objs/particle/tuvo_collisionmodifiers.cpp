@@ -75,15 +75,20 @@ struct Collisions {
         return true;
     }
 
-    // False when it comes to rest.
+    // It comes to rest when it is no faster than a step of its force drives it back. False when nobody hears
+    // it: it is slow, or lies there already, and only its force has moved it.
     bool bounce(uint32_t slot, vec3 normal) {
         static constexpr float kSlowest = 0.005f; // its square
+        float back = force.empty() ? 0 : -VecDot(Vec3MulRot(force[slot] * step, space.world), normal);
+        back = MathMax(back, 0);
         vec3 speed = Vec3MulRot(velocity[slot], space.world);
+        bool has_come = -VecDot(speed, normal) > back * 1.01f;
         speed = Vec3Reflect(speed, normal) * at.get(settings.restitution, settings.relative, slot);
-        bool moves = VecSquaredLength(speed) >= kSlowest;
+        float square = VecSquaredLength(speed);
+        bool moves = square >= MathMax(kSlowest, back * back);
         velocity[slot] = moves ? Vec3MulRot(speed, space.inverse) : vec3();
         if (!moves && !force.empty()) force[slot] = {};
-        return moves;
+        return moves || (has_come && square >= kSlowest);
     }
 
     void report(const WorldRayHit &hit, float distance) {

@@ -22,7 +22,6 @@ static void copy_curve(Curve *curve, const Curve &from) {
 static void set_wire(WireEmission *wire, const WireEmission &from) {
     wire->resolution = from.resolution;
     wire->relative = from.relative;
-    wire->cursor = 0;
     for (int i = 0; i < 3; ++i) {
         wire->axes[i].cycle_mode = from.axes[i].cycle_mode;
         wire->axes[i].color = from.axes[i].color;
@@ -66,11 +65,11 @@ float EmissionGetWarmstart(const EmissionData &emission) {
     return emission.randomize ? MathRandomf() * emission.warmstart : emission.warmstart;
 }
 
-void EmissionBeginStep(EmissionData *emission, float step) {
-    if (emission->type == EmissionType::kCylindrical)
-        emission->cylinder.angle += emission->cylinder.step * step;
-    Mesh *mesh = emission->shape.mesh;
-    if (!mesh || !emission->shape.restore || mesh->geometry.cache.empty()) return;
+void EmissionBeginStep(const EmissionData &emission, Particles *particles) {
+    if (emission.type == EmissionType::kCylindrical)
+        particles->emission_angle += emission.cylinder.step * particles->step;
+    Mesh *mesh = emission.shape.mesh;
+    if (!mesh || !emission.shape.restore || mesh->geometry.cache.empty()) return;
     MeshRestore(mesh);
     GeometryUpdateConvexHull(&mesh->geometry, false);
 }
@@ -84,11 +83,11 @@ struct Draw {
 
 static constexpr float kTurn = 6.283184f, kHalfTurn = 3.141592f, kQuarterTurn = 1.570796f;
 
-static vec3 find_place(CylindricalEmission *cylinder, Draw draw, float step) {
-    float angle = cylinder->step == 0 ? MathRandomf() * kTurn : cylinder->angle * kRadiansPerDegree;
-    cylinder->angle += step * cylinder->step;
-    float radius = cylinder->radius * draw.fill();
-    float height = -cylinder->height * MathRandomf() + (cylinder->centered ? cylinder->height / 2 : 0);
+static vec3 find_place(const CylindricalEmission &cylinder, Draw draw, Particles *particles) {
+    float angle = cylinder.step == 0 ? MathRandomf() * kTurn : particles->emission_angle * kRadiansPerDegree;
+    particles->emission_angle += particles->step * cylinder.step;
+    float radius = cylinder.radius * draw.fill();
+    float height = -cylinder.height * MathRandomf() + (cylinder.centered ? cylinder.height / 2 : 0);
     return {radius * std::sin(angle), radius * std::cos(angle), height};
 }
 
@@ -121,16 +120,18 @@ static vec3 find_place(const SphericalEmission &sphere, Draw draw) {
     return vec3{x, side * std::sin(angle), side * std::cos(angle)} * radius;
 }
 
-static vec3 find_place(WireEmission *wire, float time) {
-    if (wire->relative) time = wire->resolution > 1 ? float(wire->cursor) / float(wire->resolution - 1) : 0;
+static vec3 find_place(const WireEmission &wire, Particles *particles) {
+    uint32_t *point = &particles->emission_point;
+    float time = particles->playback_time;
+    if (wire.relative) time = wire.resolution > 1 ? float(*point) / float(wire.resolution - 1) : 0;
     float place[3];
     for (int i = 3; i-- > 0;) {
-        const Curve &curve = wire->axes[i].shown();
-        bool is_scaled = wire->relative && !curve.keyframes.empty();
+        const Curve &curve = wire.axes[i].shown();
+        bool is_scaled = wire.relative && !curve.keyframes.empty();
         float scale = is_scaled ? CurveGetDuration(&curve) : 1;
-        place[i] = CurveEvaluate(&curve, time * scale, wire->axes[i].cycle_mode, false);
+        place[i] = CurveEvaluate(&curve, time * scale, wire.axes[i].cycle_mode, false);
     }
-    if (++wire->cursor >= wire->resolution) wire->cursor = 0;
+    if (++*point >= wire.resolution) *point = 0;
     return {place[0], place[1], place[2]};
 }
 
@@ -192,8 +193,7 @@ static std::optional<vec3> find_place(const ParticlePass &pass, const MotionEmis
 static bool follow_source(ParticlePass *pass, uint32_t slot) {
     if (!pass->source || !pass->source->active) return false;
     const LiveParticle &chosen = ParticlesGetLive(*pass->source)[choose(pass->source->active)];
-    ParticlesGet<kBasisMatrixData>(*pass->particles)[slot] =
-        ParticlesGet<kBasisMatrixData>(*pass->source)[chosen.slot];
+    ParticlesGet<kBasisMatrixData>(*pass->particles)[slot] = ParticlePassFindSource(*pass, chosen.slot);
     ParticlesGet<kBirthData>(*pass->particles)[slot] = {
         pass->emitter->emission.count++, chosen.slot,
         ParticlesGet<kBirthData>(*pass->source)[chosen.slot].serial};
@@ -206,7 +206,7 @@ static std::optional<vec3> find_place(ParticlePass *pass, uint32_t slot) {
     Draw draw = {(pass->emitter->flags & kEmitterVolumetric) != 0};
     switch (emission->type) {
     case EmissionType::kCylindrical:
-        return find_place(&emission->cylinder, draw, pass->particles->step);
+        return find_place(emission->cylinder, draw, pass->particles);
     case EmissionType::kConical:
         return find_place(emission->cone, draw);
     case EmissionType::kSectorial:
@@ -218,7 +218,7 @@ static std::optional<vec3> find_place(ParticlePass *pass, uint32_t slot) {
     case EmissionType::kShape:
         return find_place(pass, emission->shape, slot);
     case EmissionType::kWire:
-        return find_place(&emission->wire, pass->particles->playback_time);
+        return find_place(emission->wire, pass->particles);
     case EmissionType::kMotion:
         return find_place(*pass, emission->motion, slot);
     default:
@@ -251,7 +251,7 @@ static std::pair<vec3, vec3> get_box(const EmissionData &emission) {
     };
     switch (emission.type) {
     case EmissionType::kCylindrical: {
-        auto [radius, height, centered, step, angle] = emission.cylinder;
+        auto [radius, height, centered, step] = emission.cylinder;
         return upright(radius, centered ? -height / 2 : -height, centered ? height / 2 : 0);
     }
     case EmissionType::kConical:

@@ -10,6 +10,7 @@
 struct Object;
 struct ParticleEmitter;
 struct ParticlePass;
+struct Particles;
 
 enum class EmissionType : int32_t {
     kCentral,
@@ -27,8 +28,7 @@ enum class EmissionType : int32_t {
 struct CylindricalEmission {
     float radius = 1, height = 1;
     bool centered = true;
-    float step = 0;  // degrees a second that the place turns on; 0 for any angle
-    float angle = 0; // of the next particle
+    float step = 0; // degrees a second that the place turns on; 0 for any angle
 };
 
 struct ConicalEmission {
@@ -66,7 +66,6 @@ struct WireAxis {
 
 struct WireEmission {
     uint32_t resolution = 20;
-    uint32_t cursor = 0;
     bool relative = false; // walks the wire in so many points; otherwise the time says where on it
     WireAxis axes[3];
 
@@ -111,6 +110,6 @@ std::optional<vec3> ParticleFindTarget(const Object &object, uint32_t target, in
 // Gives a free slot the place of a new particle. False when the shape has none to give.
 bool ParticleEmitterEmit(ParticlePass *pass, uint32_t slot);
 float EmissionGetWarmstart(const EmissionData &emission); // of the next start
-void EmissionBeginStep(EmissionData *emission, float step);
+void EmissionBeginStep(const EmissionData &emission, Particles *particles);
 // The box around the shape, in the emitter's space.
 LocalBounds EmissionGetBounds(const EmissionData &emission);

@@ -165,7 +165,7 @@ static constexpr ParticleModifierKind kSingles[] = {
         .name = "kGoal",
         .member = "goal",
         .settings = &settings_class<GoalModifier>,
-        .phases = kEmissionPhase,
+        .phases = kRemovalPhase, // before any are born: other systems have aimed the same wire
         .sort_key = 11,
         .run = modifies<ParticleModifierGoal>,
     },

@@ -87,12 +87,19 @@ float ParticleEmitterGetDuration(const ParticleEmitter &emitter, const Particles
     return run ? run->span : 0;
 }
 
+static bool is_to_come(const BurstModifier &settings, const ModifierRun *run) {
+    return std::ranges::any_of(settings.bursts, [&](const BurstEntry &burst) {
+        return burst.count && (!run || !std::ranges::count(run->fired, burst.serial));
+    });
+}
+
 static bool is_waiting(const ParticleEmitter &emitter, const Particles &particles) {
     return std::ranges::any_of(emitter.modifiers, [&](const ParticleModifier *modifier) {
-        if (modifier->data.type != ParticleModifierType::kDelay || !(modifier->flags & kModifierEnabled))
-            return false;
         const ModifierRun *run = ParticlesFindRun(particles, *modifier);
-        return !run || !run->is_off;
+        if (!(modifier->flags & kModifierEnabled) || (run && run->is_off)) return false;
+        if (modifier->data.type == ParticleModifierType::kBurst)
+            return is_to_come(*static_cast<const BurstModifier *>(modifier->data.settings), run);
+        return modifier->data.type == ParticleModifierType::kDelay;
     });
 }
 

@@ -89,6 +89,11 @@ void ParticlesFollowBodies(const ParticlePlay &play);  // the particles, where t
 void ParticlesShowObjects(const ParticlePlay &play, bool shown); // or hide them
 void ParticlesPublish(const ParticlePlay &play); // the particles' data, in variables of the objects
 
+// Where a particle of the source is, in the space of those that come from it.
+inline mat4 ParticlePassFindSource(const ParticlePass &pass, uint32_t slot) {
+    return mat4_mul(pass.from_source, ParticlesGet<kBasisMatrixData>(*pass.source)[slot]);
+}
+
 // For modifiers. Distributions follow the time that the emitter has played; interpolating ones go from end to
 // end in a cycle of it.
 template <int Axes> DistributionValue<Axes> ParticlePassEvaluate(const ParticlePass &pass,

@@ -28,6 +28,8 @@ struct ParticlePlay {
     Particles *source; // whose particles these come from; null for none
     Object *object;    // of the system
     bool is_local;     // they live in the object's space, not in the world
+    // Leads from the space of the source's particles into theirs.
+    mat4 from_source = mat4_identity();
 };
 
 // What modifiers tell those that follow them in a phase.

@@ -222,7 +222,8 @@ void ParticlesClear(Particles *particles) {
         memset(particles->arrays[type], 0, size_t(particles->allocated_count) * kStrides[type]);
     }
     particles->active = 0;
-    particles->step = particles->sync_time = particles->playback_time = 0;
+    particles->step = particles->sync_time = particles->playback_time = particles->emission_angle = 0;
+    particles->emission_point = 0;
     particles->has_started = particles->is_faulty = false;
     particles->update_time = kNoTime;
     particles->runs.clear();

@@ -152,6 +152,8 @@ struct Particles {
     bool is_shown = true;          // what its particles carry, unless the emitter or the object is hidden
     double update_time = kNoTime;  // the App's at the emitter's latest step
     float warmstart = 0;           // seconds that are still to be gone through at once
+    float emission_angle = 0;      // of the next particle, where the emission's cylinder turns
+    uint32_t emission_point = 0;   // likewise, on a wire
     std::vector<ModifierRun> runs; // in the order of the emitter's modifiers
     SlotList slots;                // that a phase works on
 

@@ -127,11 +127,17 @@ ParticlePlay ParticleSystemGetPlay(const ParticleSystem &system, size_t index) {
         return i < system.particles.size() ? system.particles[i] : nullptr;
     };
     ParticleEmitter *emitter = emitters[index];
-    ParticlePlay play = {emitter, container(index), nullptr, system.object};
-    play.is_local = type == SystemType::kInstance || emitter->flags & kEmitterLocalize;
+    auto is_local = [&](const ParticleEmitter &of) {
+        return type == SystemType::kInstance || of.flags & kEmitterLocalize;
+    };
+    ParticlePlay play = {emitter, container(index), nullptr, system.object, is_local(*emitter)};
     if (emitter->emission.type != EmissionType::kSource) return play;
     for (size_t i = 0; i < emitters.count; ++i) {
-        if (emitters[i]->uid == emitter->emission.source.particleemitter) play.source = container(i);
+        if (emitters[i]->uid != emitter->emission.source.particleemitter) continue;
+        play.source = container(i);
+        const mat4 &object = system.object->model_matrix;
+        mat4 way = play.is_local ? mat4_inverse(object) : object;
+        if (is_local(*emitters[i]) != play.is_local && mat4_is_finite(way)) play.from_source = way;
     }
     return play;
 }

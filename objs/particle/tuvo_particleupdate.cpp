@@ -14,6 +14,7 @@
 
 void ParticlePlayRaise(const ParticlePlay &play, int event) {
     EventRaise(&play.emitter->handler, event, kThisParticleEmitter, [&] {
+        app_event.object = play.object;
         app_event.particleemitter = play.emitter;
         app_event.particles = play.particles;
     });
@@ -198,6 +199,7 @@ static void report_contacts(const ParticlePass &pass) {
     for (const WorldContact &contact : pass.contacts) {
         if (pass.is_over()) return;
         EventRaise(&pass.emitter->handler, kOnContact, kThisParticleEmitter, [&] {
+            app_event.object = pass.object;
             app_event.particleemitter = pass.emitter;
             app_event.particles = pass.particles;
             app_event.contact = contact;
@@ -220,7 +222,7 @@ static bool step_once(ParticlePass *pass) {
     {
         ProfilerZone zone("particleemitter_emission_phase");
         if (!ParticlePassBegin(pass, kEmissionPhase)) return false;
-        EmissionBeginStep(&pass->emitter->emission, pass->particles->step);
+        EmissionBeginStep(pass->emitter->emission, pass->particles);
         born = ParticlePassRun(pass);
     }
     if (born) begin_new(pass);

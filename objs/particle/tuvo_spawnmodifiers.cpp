@@ -137,11 +137,10 @@ struct Births {
 uint32_t ParticleModifierSampleSpawn(ParticlePass *pass, const SpawnModifier *settings) {
     ProfilerZone zone("ParticleModifierSampleSpawn");
     if (count_due(pass, *settings) == 0) return 0;
-    std::span<const mat4> places = ParticlesGet<kBasisMatrixData>(*pass->source);
     std::span<const vec3> offsets = ParticlesGet<kOffsetData>(*pass->source);
     Births births(pass, false);
     for (const LiveParticle &live : ParticlesGetLive(*pass->source)) {
-        mat4 place = places[live.slot];
+        mat4 place = ParticlePassFindSource(*pass, live.slot);
         if (!offsets.empty()) {
             vec3 offset = offsets[live.slot];
             place = mat4_translate(place, offset.x, offset.y, offset.z);
@@ -158,12 +157,12 @@ burst_at_source(ParticlePass *pass, const ConstantBurstModifier &settings, Happe
     if (rate <= 0) return 0;
     std::span<const float> duration = ParticlesGet<kDurationData>(*pass->source);
     std::span<const float> lifetime = ParticlesGet<kLifetimeData>(*pass->source);
-    std::span<const mat4> places = ParticlesGet<kBasisMatrixData>(*pass->source);
     Births births(pass, true);
     for (uint32_t slot = uint32_t(lifetime.size()); slot-- > 0;) {
         if (!happened(duration[slot], lifetime[slot])) continue;
         for (int32_t i = 0; i < rate; ++i) {
-            if (!births.bear(slot, places[slot], ParticlePassEvaluate(*pass, settings.lifetime)))
+            if (!births.bear(slot, ParticlePassFindSource(*pass, slot),
+                             ParticlePassEvaluate(*pass, settings.lifetime)))
                 return births.count;
         }
     }
@@ -220,12 +219,11 @@ uint32_t ParticleModifierBranchSpawn(ParticlePass *pass, const BranchSpawnModifi
     vec3 aim = target ? Vec3MulMat4(*target, way_in) : vec3();
 
     std::span<const float> duration = ParticlesGet<kDurationData>(*pass->source);
-    std::span<const mat4> places = ParticlesGet<kBasisMatrixData>(*pass->source);
     std::span<const vec3> offsets = ParticlesGet<kOffsetData>(*pass->source);
     Births births(pass, false);
     for (const LiveParticle &live : ParticlesGetLive(*pass->source)) {
         if (duration[live.slot] != 0 || MathRandomf() > settings->distribution) continue;
-        vec3 start = mat4_get_loc(places[live.slot]);
+        vec3 start = mat4_get_loc(ParticlePassFindSource(*pass, live.slot));
         if (!offsets.empty()) start += offsets[live.slot];
         vec3 direction = VecNormalizeFast(aim - Vec3MulMat4(start, inverse));
         if (!grow_branch(&births, *settings, live.slot, start, direction)) break;
