@@ -161,4 +161,6 @@ TEST_F(ParticlePhysicsTest, ParticlesFollowTheBodiesThatTheyCarry) {
     WorldFree();
     pass(0.25f);
     EXPECT_EQ(run("result=places(psy:GetParticlesAt(0),'x')"), "0.25 ");
+    EXPECT_EQ(ball->model_matrix.r3.x, 0.25f); // though nobody sees it
+    EXPECT_NE(ball->acceleration.x, 0);        // from which its smoke follows
 }

@@ -84,6 +84,7 @@ uint32_t ParticlePassRun(ParticlePass *pass);          // all its modifiers
 void ParticlesPlace(const ParticlePlay &play);         // their matrices in the world
 void ParticlesTurn(const Particles &particles);        // by their own rotation, and matter by its scale
 void ParticlesLaunchObjects(const ParticlePlay &play); // from where their particles are born
+void ParticlesCarryObjects(const ParticlePlay &play);  // along, turned as they were seen last
 void ParticlesMoveObjects(const ParticlePlay &play);   // to the particles that carry them
 void ParticlesFollowBodies(const ParticlePlay &play);  // the particles, where their objects have one
 void ParticlesShowObjects(const ParticlePlay &play, bool shown); // or hide them

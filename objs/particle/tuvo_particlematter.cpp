@@ -76,6 +76,26 @@ void ParticlesMoveObjects(const ParticlePlay &play) {
     }
 }
 
+void ParticlesCarryObjects(const ParticlePlay &play) {
+    std::span<const RefOf<Object>> objects = ParticlesGet<kObjectData>(*play.particles);
+    std::span<const mat4> places = ParticlesGet<kBasisMatrixData>(*play.particles);
+    std::span<mat4> worlds = ParticlesGet<kWorldMatrixData>(*play.particles);
+    std::span<const vec3> offsets = ParticlesGet<kOffsetData>(*play.particles);
+    if (objects.empty()) return;
+    for (uint32_t slot : play.particles->slots) {
+        Object *object = objects[slot];
+        // A script may have hung it elsewhere.
+        if (!object || object->root || is_led_by_body(object)) continue;
+        vec3 location = Vec3MulMat4(offsets.empty() ? vec3() : offsets[slot], places[slot]);
+        if (play.is_local) location = Vec3MulMat4(location, play.object->model_matrix);
+        if (location == mat4_get_loc(worlds[slot])) continue; // a script may walk what isn't carried on
+        worlds[slot] = mat4_set_loc(worlds[slot], location);
+        // Its own update takes it there, and knows how far it went.
+        object->transform.basis_matrix = mat4_set_loc(object->transform.basis_matrix, location);
+        object->transform.is_ahead = true;
+    }
+}
+
 void ParticlesFollowBodies(const ParticlePlay &play) {
     std::span<const RefOf<Object>> objects = ParticlesGet<kObjectData>(*play.particles);
     std::span<mat4> places = ParticlesGet<kBasisMatrixData>(*play.particles);

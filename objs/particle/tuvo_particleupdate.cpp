@@ -213,6 +213,7 @@ static void change_all(ParticlePass *pass) {
     ParticlePassRun(pass);
     if (!pass->is_moved) ParticlesMove(*pass->particles);
     ParticlesFollowBodies(*pass);
+    ParticlesCarryObjects(*pass); // nobody may see them
     ParticlesListLive(pass->particles);
     report_contacts(*pass);
 }
