@@ -137,9 +137,17 @@ TEST_F(ParticlePicture, SpritesTurnToTheCamera) {
     };
     EXPECT_EQ(axes(""), "1,0,0 0,0,1");
     EXPECT_EQ(axes("mod=modifier(pem,'kLookAt')"), "1,0,0 0,-1,0");
+    EXPECT_EQ(axes("eye.object.location=Vec3:Set(0,0,.6)"), "1,0,0 0,0,1");
+    run("eye.object.location=Vec3:Set(0,-.6,0)");
     EXPECT_EQ(axes("mod.enabled=false mod,board=modifier(pem,'kBillboard') board.axis=0"), "0,0,-1 0,-1,0");
     EXPECT_EQ(axes("mod.enabled=false mod,align=modifier(pem,'kAlign') fix(align.direction,Vec3:Set(0,0,3))"),
               "1,0,-0 0,-1,0");
+    // Without perspective they face the picture, wherever the camera stands, and turn with it.
+    run("eye.lens_type=1 eye.object.location=Vec3:Set(.3,-.6,.8) eye.object.rotation=Vec4:Set(0,0,30,0)");
+    EXPECT_EQ(axes("mod.enabled=false mod=modifier(pem,'kLookAt')"), "0.9,0.5,-0 0,0,1");
+    // So does rain that is seen from above.
+    run("mod.enabled=false modifier(pem,'kInitialVelocity',Vec3:Set(0,0,-1)) psy:Stop() psy:Play()");
+    EXPECT_EQ(axes("modifier(pem,'kAlignToVelocity')"), "0.9,0.5,-0 0,0,1");
 }
 
 // The farthest is drawn first.

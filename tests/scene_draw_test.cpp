@@ -67,6 +67,14 @@ TEST_F(SceneDrawTest, SortsItsObjects) {
     }
 }
 
+// The large one reaches behind the small one, and its middle is closer to the camera.
+TEST_F(SceneDrawTest, SortsByDepthWithoutPerspective) {
+    run("eye.lens_type=Camera.LensType.kOrthographic eye.zoom=2 eye.object.location=Vec3:Set(0,0,1)"
+        "layer.sorting_method=1 shape('front',.75,.25,red) back=shape('back',0,.25,green).object "
+        "back.location=Vec3:Set(0,.25,-.2) back.scale=Vec3:Set(4,1,1)");
+    EXPECT_EQ(draw(), "..../gggr/..../....");
+}
+
 TEST_F(SceneDrawTest, RepeatsTheLayerBefore) {
     run("shape('a',-.75,.75,red) copy=scn:AddRenderLayer('copy',1) copy.sorting_method=6 copy:SetCamera(eye)");
     EXPECT_EQ(draw(), "r.../..../..../....");

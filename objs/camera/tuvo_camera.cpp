@@ -66,6 +66,13 @@ void CameraUpdateFrustum(Camera *camera) {
     camera->frustum = clip_build(mat4_mul(camera->projection_matrix, camera->view_matrix));
 }
 
+// Parallel rays come from the plane where the view begins, not from the camera's place.
+vec3 CameraGetWay(const Camera &camera, vec3 place) {
+    vec3 way = camera.position - place;
+    if (lens_type(camera) != kOrthographic) return way;
+    return camera.direction * (VecDot(way, camera.direction) - camera.clip_start);
+}
+
 // Where the picture is seen from, which may be another place than the camera's own.
 static const mat4 &get_place(const Camera &camera) {
     for (const RenderLayer *layer : camera.object->scene->renderlayers) {

@@ -49,3 +49,6 @@ void CameraUpdateFrustum(Camera *camera);
 FrameBuffer *CameraAddFrameBuffer(Camera *camera); // the one that it has, or a new one
 bool CameraRemoveFrameBuffer(Camera *camera);
 void CameraWriteFrameBuffer(const Camera *camera, LuaText *text); // of "cam"
+
+// From a place to who sees it.
+vec3 CameraGetWay(const Camera &camera, vec3 place);

@@ -83,17 +83,29 @@ void ParticleModifierRenderLayer(ParticlePass *pass, const RenderLayerModifier *
 template <class AxesOf> static void turn(const ParticlePass &pass, AxesOf axes_of) {
     std::span<mat4> worlds = ParticlesGet<kWorldMatrixData>(*pass.particles);
     for (uint32_t slot : pass.slots()) {
-        vec3 way = pass.camera->position - mat4_get_loc(worlds[slot]);
+        vec3 way = CameraGetWay(*pass.camera, mat4_get_loc(worlds[slot]));
         worlds[slot] = mat4_set_mat3(worlds[slot], axes_of(slot, way));
     }
+}
+
+// Faces who looks. Where the view leaves it no right side, it has the picture's.
+static mat3 face(const ParticlePass &pass, vec3 view, vec3 right) {
+    static constexpr float kNone = 1e-8f; // its square
+    if (VecSquaredLength(right) < kNone) {
+        const mat4 &eye = pass.camera->view_matrix;
+        right = {eye.r0.x, eye.r1.x, eye.r2.x};
+        right -= view * VecDot(right, view);
+    }
+    right = VecNormalizeFast(right);
+    return {right, Vec3Cross(view, right), view};
 }
 
 void ParticleModifierLookAt(ParticlePass *pass) {
     ProfilerZone zone("ParticleModifierLookAt");
     pass->faces_camera = true;
-    turn(*pass, [](uint32_t, vec3 way) {
-        vec3 view = VecNormalizeFast(way), right = VecNormalizeFast(vec3{-view.y, view.x, 0});
-        return mat3{right, Vec3Cross(view, right), view};
+    turn(*pass, [&](uint32_t, vec3 way) {
+        vec3 view = VecNormalizeFast(way);
+        return face(*pass, view, {-view.y, view.x, 0});
     });
 }
 
@@ -113,8 +125,8 @@ void ParticleModifierAlignToVelocity(ParticlePass *pass) {
     if (velocity.empty()) return;
     turn(*pass, [&](uint32_t slot, vec3 way) {
         vec3 view = VecNormalizeFast(way);
-        vec3 right = VecNormalizeFast(Vec3Cross(VecNormalizeFast(velocity[slot]), view));
-        return mat3{right, Vec3Cross(view, right), view};
+        if (velocity[slot] == vec3()) return mat3{{}, {}, view};
+        return face(*pass, view, Vec3Cross(VecNormalizeFast(velocity[slot]), view));
     });
 }
 
@@ -134,7 +146,7 @@ void ParticleModifierSort(ParticlePass *pass) {
     std::span<const mat4> worlds = ParticlesGet<kWorldMatrixData>(*pass->particles);
     std::span<LiveParticle> live = ParticlesGetLive(*pass->particles);
     for (LiveParticle &particle : live) {
-        float distance = VecDistance(pass->camera->position, mat4_get_loc(worlds[particle.slot]));
+        float distance = VecMagnitude(CameraGetWay(*pass->camera, mat4_get_loc(worlds[particle.slot])));
         particle.distance = distance >= 0 ? distance : 0; // what is nowhere
     }
     std::ranges::sort(live, std::greater(), &LiveParticle::distance);

@@ -198,7 +198,7 @@ static void write_trails(VertexWriter *writer, const ParticlePass &pass) {
                      [&](uint32_t slot, vec3, vec3) { return ParticlesGetBeam(writer->particles, slot); });
     } else if (pass.faces_camera) {
         write_trails(writer, [&](uint32_t slot, vec3 place, vec3 way) {
-            vec3 view = VecNormalizeFast(pass.camera->position - place);
+            vec3 view = VecNormalizeFast(CameraGetWay(*pass.camera, place));
             return VecNormalizeFast(Vec3Cross(view, VecNormalizeFast(way))) * width(slot);
         });
     } else {

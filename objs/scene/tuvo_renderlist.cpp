@@ -13,14 +13,23 @@
 
 #include <algorithm>
 
+// Without perspective, what stands at the picture's edge isn't farther away than what stands in the middle.
+// What isn't clipped has the distance that a script gave it.
+static float get_depth(const Bounds &bounds, const Camera &camera) {
+    bool is_parallel = CameraGetLensType(&camera) == kOrthographic;
+    if (!is_parallel || bounds.clip_precision > kHigh) return bounds.distance;
+    return VecDot(CameraGetWay(camera, bounds.center), camera.direction);
+}
+
 // Items of one rank keep the scene's order.
-static void sort(RenderLayer *layer) {
+static void sort(RenderLayer *layer, const Camera &camera) {
     if (layer->sensor || layer->sorting_method <= kRenderList || layer->sorting_method >= kBlit) return;
     ProfilerZone zone("renderlayer_sort_objects");
     uint32_t place = 0;
     for (RenderItem &item : layer->renderlist) {
         const Object &object = *item.object;
-        uint32_t rank = SortingGetRank(layer->sorting_method, object, item.lod, object.bounds.distance);
+        float depth = get_depth(object.bounds, camera);
+        uint32_t rank = SortingGetRank(layer->sorting_method, object, item.lod, depth);
         item.rank = uint64_t(rank) << 32 | place++;
     }
     std::ranges::sort(layer->renderlist, {}, &RenderItem::rank);
@@ -150,7 +159,7 @@ void RenderListBuild(RenderLayer *layer, const Camera &camera) {
     FieldView field_view;
     std::vector<Object *> occluders;
     gather(layer, camera, &field_view, &occluders);
-    sort(layer);
+    sort(layer, camera);
     leave_out_hidden(layer, camera, occluders);
     let_fields_act(field_view);
     prepare(*layer, camera);
