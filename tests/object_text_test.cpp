@@ -115,6 +115,15 @@ TEST_F(ObjectTest, CopiesHangWhereTheOriginalDoes) {
     EXPECT_EQ(ObjectDuplicate(*flag, kSceneFlags & ~fRoot)->root, nullptr);
 }
 
+TEST_F(ObjectTest, CopiesAreMirroredAsTheOriginalIs) {
+    add("sprite", add("hero"));
+    run("return (function() scn:GetObject('sprite').scale=Vec3:Set(-1,1,1) end)()");
+    Object *copy = ObjectDuplicate(*SceneGetObject(scene, "hero"), kSceneFlags);
+    ASSERT_TRUE(copy && copy->attachments.count);
+    EXPECT_EQ(copy->attachments[0]->transform.scale, (vec3{-1, 1, 1}));
+    EXPECT_EQ(copy->attachments[0]->transform.rotation, vec4());
+}
+
 // Names are data, whatever they look like.
 TEST_F(ObjectTest, ANameRunsNoCode) {
     Object *object = add("\",1,1) hacked=true --[[");

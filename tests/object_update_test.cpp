@@ -67,6 +67,14 @@ TEST(Transform, KeepsItsNumbersWhenItIsOnlyMoved) {
     EXPECT_EQ(transform.scale, (vec3{-1, 1, 1}));
 }
 
+TEST(Transform, StaysMirroredOnItsAxisWhenItIsTurned) {
+    Transform turned = {{}, {0, 0, 20}, {-1, 1, 1}}, transform = {{}, {}, {-1, 1, 1}};
+    TransformCompose(&turned, false);
+    TransformFollow(&transform, turned.basis_matrix, false);
+    EXPECT_LT(VecDistance(transform.scale, {-1, 1, 1}), 1e-5f);
+    EXPECT_NEAR(transform.rotation.z, 20, 1e-3f);
+}
+
 // No rotation and scale make it; a slightly different rotation comes less near.
 TEST(Transform, TakesTheNearestRotationOfAShearedMatrix) {
     mat3 tilted = mat3_set_rot(mat3_identity(), {30, 40, 50});

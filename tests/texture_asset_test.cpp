@@ -19,7 +19,9 @@ TEST_F(TextureAssetTest, LooksTheSameAfterSavingAndLoading) {
         "Lib:GetTexture('in/a') Lib:GetTexture('b')");
     std::string before = pixels("in/a");
     EXPECT_TRUE(save());
-    EXPECT_EQ(run("result=a.texmap:GetByte(4)"), "0"); // stored, so it left memory
+    EXPECT_FALSE(global("a")->texmap.pixels.data); // stored, so it left memory until somebody asks for it
+    EXPECT_EQ(run("result=a.texmap:GetByte(4)..a.texmap.byte_array[6]"), "25534");
+    EXPECT_EQ(run("result=tostring(b.texmap:Resize(2,1,0))"), "true");
     for (bool precompile : {false, true}) {
         reopen();
         EXPECT_EQ(pixels("in/a"), before);

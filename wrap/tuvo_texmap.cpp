@@ -16,6 +16,7 @@ static ScriptMember layout(ScriptMember row) {
 
 template <class Channel> static std::span<Channel> TexmapGetArray(Texmap *texmap) {
     int32_t format = std::is_same_v<Channel, float> ? fFloat : 0;
+    TexmapNeedPixels(*texmap);
     std::span<Channel> channels = TexmapGetLayer<Channel>(*texmap);
     if ((texmap->options & (fFloat | f16bits)) != format || channels.empty()) {
         ScriptRaise("Invalid source array.");

@@ -73,7 +73,9 @@ static void reflect_uniforms(Shader *shader) {
         ActiveInput input =
             read_input("GfxGetActiveUniform", glGetActiveUniform, shader->program, i, longest_name);
         add(input.name, input);
-        std::string array = input.name.substr(0, input.name.find('['));
+        // Its own bracket is the last one: "lamps[0].strength[0]".
+        size_t bracket = input.name.ends_with("]") ? input.name.rfind("[") : input.name.npos;
+        std::string array = input.name.substr(0, bracket);
         for (int32_t element = 1; element < input.size && spare; ++element, --spare) {
             add(array + '[' + std::to_string(element) + ']', input);
         }

@@ -248,7 +248,9 @@ void GeometryRestoreVertexArray(Geometry *geometry, bool deformed) {
 int GeometrySelectLOD(const Geometry &geometry, float unit, float threshold) {
     if (geometry.flags & fLocked) return 0;
     for (int i = int(geometry.lods.size()) - 1; i > 0; --i) {
-        if (threshold > unit * geometry.lods[size_t(i)].error + 0.000001f) return i;
+        const GeometryLOD &lod = geometry.lods[size_t(i)];
+        bool is_read = lod.error || lod.half_size != vec3(); // from its side file
+        if (is_read && threshold > unit * lod.error + 0.000001f) return i;
     }
     return 0;
 }

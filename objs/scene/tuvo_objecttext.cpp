@@ -110,6 +110,9 @@ static void write_one(const Object &object, uint32_t save_flags, LuaText *text) 
     mat4 place = root == object.root         ? object.transform.basis_matrix
                  : save_flags & fConstraints ? ObjectFindOwnPlace(object)
                                              : ObjectFindPlace(object);
+    // A mirrored matrix doesn't tell which axes are turned over.
+    vec3 scale = object.transform.scale;
+    if (scale.x * scale.y * scale.z < 0) LuaTextMembers(text, "obj", {{"scale", scale}});
     LuaTextMembers(text, "obj", {{"basis_matrix", place}});
     LuaTextPrint(text, "obj:Update(false,false)\n");
     if (save_flags & fPhysicsData) write_physics(object, save_flags, text);

@@ -16,6 +16,7 @@ template <class Write> static bool save(const char *path, Write write) {
 
 // The writers count in 32 bits, and need up to twice as many for what they write.
 template <class Channel> static std::span<Channel> get_picture(const Texmap &texmap) {
+    TexmapNeedPixels(texmap);
     std::span<Channel> channels = TexmapGetLayer<Channel>(texmap);
     return texmap.depth <= 1 && channels.size() <= 1u << 29 ? channels : std::span<Channel>();
 }
@@ -63,5 +64,6 @@ bool TexmapSaveHDR(const Texmap &texmap, const char *path) {
 
 bool TexmapSaveKTX(const Texmap &texmap, const char *path) {
     const SideData &file = texmap.pixels;
-    return texmap.byte == kTexmapStored && file.data && path && UtilsWriteFile(path, file.data, file.size);
+    bool is_there = texmap.byte == kTexmapStored && TexmapNeedPixels(texmap);
+    return is_there && path && UtilsWriteFile(path, file.data, file.size);
 }

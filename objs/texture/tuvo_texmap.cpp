@@ -2,6 +2,7 @@
 
 #include "objs/base/tuvo_log.h"
 #include "objs/base/tuvo_profiler.h"
+#include "objs/texture/tuvo_texture.h"
 
 #include <cstring>
 #include <stb_image_resize.h>
@@ -16,6 +17,10 @@ uint8_t TexmapGetPixelSize(const Texmap &texmap) {
 uint64_t TexmapGetMemUsage(const Texmap &texmap) {
     if (texmap.byte >= kTexmapStored) return std::max(texmap.pixels.size, kStoredHeader) - kStoredHeader;
     return uint64_t(texmap.width) * texmap.height * texmap.depth * TexmapGetPixelSize(texmap);
+}
+
+bool TexmapNeedPixels(const Texmap &texmap) {
+    return texmap.texture ? texture_need_pixels(texmap.texture) : texmap.pixels.data != nullptr;
 }
 
 std::span<const uint8_t> TexmapGetTexels(const Texmap &texmap) {
@@ -64,6 +69,7 @@ bool TexmapResize(Texmap *texmap, uint16_t width, uint16_t height, uint8_t filte
         return false;
     }
     uint64_t size = uint64_t(width) * height * TexmapGetPixelSize(*texmap);
+    TexmapNeedPixels(*texmap);
     if (!size || TexmapGetTexels(*texmap).empty() || !is_resizable(*texmap, width, height, size))
         return false;
 
@@ -95,7 +101,8 @@ static uint16_t pack(const uint8_t *texel, bool has_alpha, bool use_5551) {
 // Packed pixels take less than their channels say, which is how they are told from those that aren't.
 bool TexmapTo16Bits(Texmap *texmap) {
     SideData &pixels = texmap->pixels;
-    if (!pixels.data || texmap->depth > 1 || !(texmap->options & f16bits) || texmap->options & fFloat) {
+    if (!TexmapNeedPixels(*texmap) || texmap->depth > 1 || !(texmap->options & f16bits) ||
+        texmap->options & fFloat) {
         return false;
     }
     ProfilerZone zone("TexmapTo16Bits");
@@ -114,6 +121,7 @@ bool TexmapTo16Bits(Texmap *texmap) {
 
 // Where a channel lies; null unless channels are of the type and the pixels reach that far.
 template <class Channel> static Channel *channel_at(const Texmap &texmap, uint32_t index) {
+    TexmapNeedPixels(texmap);
     bool fits =
         sizeof(Channel) == sizeof(float) ? texmap.options & fFloat : !(texmap.options & (fFloat | f16bits));
     bool is_there = texmap.pixels.data && index < texmap.pixels.size / sizeof(Channel);

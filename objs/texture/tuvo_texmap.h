@@ -28,6 +28,7 @@ enum TexmapOption : int32_t {
 enum TexmapKind : uint8_t { kTexmapDepth = 5, kTexmapDepthStencil = 6, kTexmapStored = kStoredTexture };
 
 struct Texmap {
+    struct Texture *texture = nullptr; // owner
     uint16_t width = 0, height = 0, depth = 1;
     uint8_t byte = 0; // a TexmapKind; the pixels of a stored image are a whole KTX file
     uint8_t samples = 0;
@@ -37,6 +38,7 @@ struct Texmap {
 
 uint8_t TexmapGetPixelSize(const Texmap &texmap);               // bytes
 uint64_t TexmapGetMemUsage(const Texmap &texmap);               // of the texels that the layout states
+bool TexmapNeedPixels(const Texmap &texmap);                    // stored ones come back into memory
 std::span<const uint8_t> TexmapGetTexels(const Texmap &texmap); // empty when not all of them are there
 
 // The channels of the first layer, bytes or floats; empty unless there are one to four a texel, and all of

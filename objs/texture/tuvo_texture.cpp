@@ -42,7 +42,7 @@ Texture *TextureNew(const char *name, TextureType type) {
     Texture *texture = new Texture;
     if (type <= TextureType::kColorVector) texture->type = type;
     texture->asset = LibBindAsset(name, texture);
-    texture->sampler.texture = texture;
+    texture->sampler.texture = texture->texmap.texture = texture;
     if (auto make = kind_of(*texture).make) texture->data = make(texture);
     return texture;
 }
