@@ -12,6 +12,7 @@
 struct PhysicsTest : ObjectTest {
     PhysicsTest() {
         app_run.stats.app_time = 0;
+        scene.flags |= kSceneActive; // its objects have updates
         WorldNew();
     }
     ~PhysicsTest() override { WorldFree(); }

@@ -133,6 +133,23 @@ TEST_F(SoftBodyTest, SleepsUntilSomethingMoves) {
     EXPECT_LT(lowest(cloth), -2);
 }
 
+// Bullet takes how far others have pushed it since it fell asleep for its speed.
+TEST_F(SoftBodyTest, ClothPushesOneThatSleeps) {
+    WorldSetGravity(app_world, {0, -10, 0});
+    SoftBody *cloth = nullptr;
+    for (float z : {5.0f, 5.3f}) {
+        cloth = add_cloth("cloth", {0, 0, z});
+        build(cloth);
+        hold_corners();
+        done("sbd:RemoveConstraintAt(0) sbd:RemoveConstraintAt(1)"); // the lower ones
+    }
+    steps(10);
+    EXPECT_EQ(SoftBodyGetActivationState(cloth), kDeactivated);
+    SoftBodySetVelocity(cloth, -1, {0, 0, -2});
+    steps(3);
+    EXPECT_LT(cloth->physicobject->object->bounds.radius, 2);
+}
+
 TEST_F(SoftBodyTest, AnchorsFollowTheirBody) {
     Object *pole = add_box("pole", {-1, 1.5f, 5}, {0.1f, 0.1f, 0.1f}, 0);
     PhysicObjectAddRigidBody(pole->physicobject);

@@ -144,6 +144,44 @@ TEST_F(PhysicsTest, WhatWasAsleepFromTheStartFallsOnceItsSupportHasGone) {
     EXPECT_LT(height(crate), -1);
 }
 
+// A breakable wall would fall to pieces if all settings woke them.
+TEST_F(PhysicsTest, SettingsWakeOnlyWhomTheySetFree) {
+    WorldSetGravity(app_world, {-2, 0, -9.8f}); // a slope
+    add_box("floor", {0, 0, -1}, {100, 100, 1}, 0);
+    Object *crate = add_box("crate", {0, 0, 1}, {1, 1, 1}, 1),
+           *sled = add_box("sled", {0, 9, 1}, {1, 1, 1}, 1),
+           *held = add_box("held", {0, 20, 9}, {1, 1, 1}, 1),
+           *cart = add_box("cart", {0, 30, 1}, {1, 1, 1}, 1);
+    cart->physicobject->friction = 0.1f;
+    PhysicObjectApplySurface(cart->physicobject);
+    auto set = [](Object *object, auto RigidBody::*setting, auto value) {
+        object->physicobject->rigidbody->*setting = value;
+        RigidBodyApplySettings(object->physicobject->rigidbody);
+    };
+    set(held, &RigidBody::linear_damping, 1.0f);
+    set(cart, &RigidBody::linear_damping, 0.95f); // a brake
+    for (int i = 0; i < 300; ++i) step(0.02f);
+    float stays = height(held);
+    set(crate, &RigidBody::linear_damping, 0.5f);
+    set(sled, &RigidBody::anisotropic_friction, vec3{0, 1, 1});
+    set(held, &RigidBody::linear_damping, 0.0f);
+    float braked = mat4_get_loc(cart->model_matrix).x;
+    set(cart, &RigidBody::linear_damping, 0.0f);
+    for (int i = 0; i < 50; ++i) step(0.02f);
+    EXPECT_EQ(PhysicObjectGetActivationState(crate->physicobject), kDeactivated);
+    EXPECT_LT(mat4_get_loc(sled->model_matrix).x, -0.5f);
+    EXPECT_LT(height(held), stays - 2);
+    EXPECT_LT(mat4_get_loc(cart->model_matrix).x, braked - 0.3f);
+
+    WorldSetGravity(app_world, {0, 0, -0.3f}); // in which he falls asleep before he is fast
+    Object *feather = add_box("feather", {0, 30, 50}, {1, 1, 1}, 1);
+    for (int i = 0; i < 200; ++i) step(0.02f);
+    EXPECT_EQ(PhysicObjectGetActivationState(feather->physicobject), kDeactivated);
+    set(feather, &RigidBody::linear_sleeping_threshold, 0.0f);
+    for (int i = 0; i < 200; ++i) step(0.02f);
+    EXPECT_LT(height(feather), 48);
+}
+
 TEST_F(PhysicsTest, AKinematicBodyIsPushedAndABodyThatCeasesToMoveStays) {
     Object *lift = add_box("lift", {0, 0, -1}, {5, 5, 1}, 1);
     RigidBody *rigidbody = lift->physicobject->rigidbody;
@@ -194,6 +232,38 @@ TEST_F(PhysicsTest, ALiftKeepsItsPassengersWhenItStopsAndPlatformsPutBackStrikeN
             EXPECT_NEAR(height(crate), -5.5f, 0.05f) << place << ' ' << i;
         }
     }
+}
+
+TEST_F(PhysicsTest, ALiftThatIsHiddenForAWhileKeepsItsPassengers) {
+    WorldSetContinuous(app_world, true);
+    Object *lift = add_box("lift", {}, {2, 2, 0.1f}, 1), *cage = add("cage"),
+           *seat = add_box("seat", {9, 0, 0}, {2, 2, 0.1f}, 1),
+           *crate = add_box("crate", {0, 0, 0.6f}, {0.5f, 0.5f, 0.5f}, 1),
+           *guest = add_box("guest", {9, 0, 0.6f}, {0.5f, 0.5f, 0.5f}, 1);
+    ObjectAttach(seat, cage);
+    for (Object *object : {lift, seat}) RigidBodySetKinematic(object->physicobject->rigidbody, true);
+    for (int i = 1; i <= 180; ++i) {
+        for (Object *object : {lift, cage}) {
+            if (i % 60 == 0) object->flags ^= kObjectVisible;
+            move(object, {0, 0, 0.02f * i});
+        }
+        step(1 / 60.0f);
+    }
+    EXPECT_NEAR(height(crate), height(lift) + 0.6f, 0.1f);
+    EXPECT_NEAR(height(guest), height(seat) + 0.6f, 0.1f);
+
+    // A script may carry the body of a hidden one itself.
+    PhysicObjectPut(lift->physicobject, mat4_set_loc(mat4_identity(), {0, 0, 20}), false);
+    step(1 / 60.0f);
+    EXPECT_EQ(WorldSingleRaycast(app_world, {1, 1, 30}, {1, 1, 15}, 1, 1, false).hit_count, 1);
+    move(lift, {0, 0, 40}); // and go on with it
+    step(1 / 60.0f);
+    EXPECT_EQ(WorldSingleRaycast(app_world, {1, 1, 50}, {1, 1, 35}, 1, 1, false).hit_count, 1);
+
+    scene_release_object(crate); // as when the last event of an object ends its scene
+    RigidBodySetKinematic(crate->physicobject->rigidbody, true);
+    step(1 / 60.0f);
+    ObjectFree(crate);
 }
 
 TEST_F(PhysicsTest, WhatStandsOnAPlatformKeepsItsPlaceThereThoughAFrameTakesLong) {
@@ -499,6 +569,10 @@ TEST_F(PhysicsTest, MeshesMeetAndAStillOneStartsToMove) {
     ColliderUpdate(reduced);
     step(2);
     EXPECT_NEAR(height(hull), rests_at, 0.01f);
+    reduced->margin = 0;
+    ColliderUpdate(reduced);
+    vec3 above = {0.3f, 0.2f, 9}, inside = {0.3f, 0.2f, rests_at};
+    EXPECT_EQ(WorldSingleRaycast(app_world, above, inside, 1, 1, false).hit_count, 1);
 
     ObjectSetBasis(floor, mat4_scale(floor->transform.basis_matrix, -1, 1, 1));
     PhysicObjectBuild(floor->physicobject);

@@ -197,6 +197,20 @@ TEST_F(RigidConstraintTest, KnowTheirPositionsBeforeTheFirstStep) {
     check(join<GenericConstraint>(box), kGeneric);
 }
 
+TEST_F(RigidConstraintTest, ACrankTellsHowFarItHasTurned) {
+    SliderConstraint *cranks[2];
+    for (int i = 0; i < 2; ++i) {
+        cranks[i] = join<SliderConstraint>(add_box("crank", {i * 9.0f, 0, 5}, {1, 1, 1}, 1));
+        run_all(std::string("kind:SetLimits(0,0,") + (i ? "-180,180)" : "-170,170)") +
+                " kind:SetAngularMotor(true,1,50)");
+        build(cranks[i]);
+    }
+    step(0.5f);
+    float between_limits = SliderConstraintGetAngularPos(cranks[0]);
+    EXPECT_GT(std::abs(between_limits), 20);
+    EXPECT_NEAR(SliderConstraintGetAngularPos(cranks[1]), between_limits, 0.1f) << "without limits";
+}
+
 TEST_F(RigidConstraintTest, KeepTheirBodiesApartOrNot) {
     Object *box = add_box("box", {0, 0, 5}, {1, 1, 1}, 1), *other = add_box("other", {1, 0, 5}, {1, 1, 1}, 1);
     for (Object *each : {box, other}) body_of(each)->gravity = {0, 0, 1e-9f};

@@ -116,6 +116,7 @@ static btCollisionShape *make_simple(int32_t type, vec3 half, float margin) {
 
 // The points of the mesh; as its owner deforms it, if the collider follows that.
 static std::span<const vec3> get_points(Collider *collider, Geometry *geometry) {
+    if (!collider->followed.empty()) return std::span<const vec3>(collider->followed).subspan(1);
     if (!GeometryBuildConvexHull(geometry)) return {};
     Object *object = collider->physicobject->object;
     bool is_deformed = collider->dynamic && object->kind->deform && ObjectGetGeometry(object) == geometry &&
@@ -270,7 +271,10 @@ static void make_shape(Collider *collider, bool follows_bounds) {
     ColliderSetTraversalMode(collider);
 }
 
-void ColliderBuild(Collider *collider) { make_shape(collider, false); }
+void ColliderBuild(Collider *collider) {
+    collider->followed.clear();
+    make_shape(collider, false);
+}
 
 void ColliderSetTraversalMode(Collider *collider) {
     btCollisionShape *shape = collider->shape;
@@ -285,17 +289,43 @@ void ColliderUpdate(Collider *collider) {
     ColliderBuild(collider);
 }
 
+// Its owner's size and scale, or where the mesh has its points.
+static std::vector<vec3> find_followed(Collider *collider, AssetUse<Mesh> *use) {
+    const PhysicObject &physicobject = *collider->physicobject;
+    std::vector<vec3> followed = {get_scale(physicobject)};
+    if (!use) {
+        followed.push_back(get_bounds(*physicobject.object));
+    } else if (*use) {
+        std::span<const vec3> points = get_points(collider, &(*use)->geometry);
+        followed.insert(followed.end(), points.begin(), points.end());
+    }
+    return followed;
+}
+
+static bool are_near(const std::vector<vec3> &a, const std::vector<vec3> &b, float tolerance) {
+    auto is_near = [=](vec3 p, vec3 q) {
+        return VecDistance(p, q) <= tolerance * MathMin(VecMagnitude(q), 4); // long ones may be thin
+    };
+    return std::ranges::equal(a, b, is_near);
+}
+
+// Another shape ends all contacts and wakes who lies there, so there is one only when something has changed.
 void ColliderDynamicUpdate(Collider *collider) {
     if (!collider->shape) return;
     ProfilerZone zone("ColliderDynamicUpdate");
     const Object *object = collider->physicobject->object;
-    const AssetUse<Mesh> *use = ColliderGetMesh(collider);
+    AssetUse<Mesh> *use = ColliderGetMesh(collider);
     bool has_skin = object->data.type == ObjectType::kSkeletalMesh && ObjectGetGeometry(object);
     if (use && *use && has_skin && ObjectGetGeometry(object) != &(*use)->geometry) {
         collider->dynamic = false; // nothing moves its points
-    } else {
-        make_shape(collider, true);
+        return;
     }
+    std::vector<vec3> former = std::exchange(collider->followed, {});
+    std::vector<vec3> followed = find_followed(collider, use);
+    // The bounds of what turns are never quite the same, the less so the farther it is from the origin.
+    bool is_same = are_near(followed, former, use ? 1e-5f : 1e-3f);
+    collider->followed = std::move(is_same ? former : followed);
+    if (!is_same) make_shape(collider, true);
 }
 
 void ColliderFree(Collider *collider) {

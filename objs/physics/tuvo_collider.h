@@ -62,6 +62,7 @@ struct Collider : Named {
     std::vector<AssetUse<PhysicMaterial>> physicmaterials; // one for each primitive of a triangle mesh
     btCollisionShape *shape = nullptr;                     // from the first building on
     ColliderMesh *mesh = nullptr;                          // the triangles of such a shape
+    std::vector<vec3> followed;                            // what a dynamic one has its shape from
 };
 
 Collider *ColliderNew(PhysicObject *physicobject, const char *text, int32_t type);

@@ -151,6 +151,7 @@ void movers_set_out(DynamicsWorld *dynamics, float span, float step) {
     for (int i = 0; i < objects.size(); ++i) {
         btRigidBody *body = btRigidBody::upcast(objects[i]);
         if (!body || !body->isKinematicObject()) continue;
+        PhysicObjectFollowUnseen(static_cast<PhysicObject *>(body->getUserPointer()));
         // For as long as they are awake, Bullet would wake all that touch them. They do so themselves once
         // they move.
         body->setActivationState(ISLAND_SLEEPING);

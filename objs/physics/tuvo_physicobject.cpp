@@ -2,6 +2,7 @@
 
 #include "objs/base/tuvo_profiler.h"
 #include "objs/object/tuvo_objectplace.h"
+#include "objs/object/tuvo_scene.h"
 #include "objs/physics/tuvo_bulletworld.h"
 #include "objs/physics/tuvo_collider.h"
 #include "objs/physics/tuvo_rigidconstraint.h"
@@ -339,6 +340,29 @@ void PhysicObjectFollow(PhysicObject *physicobject) {
     if (PhysicObjectIsKinematic(physicobject)) return; // it is pushed in every update
     PhysicObjectSetTransform(physicobject, physic_owners[physicobject->owner].get_basis(*physicobject),
                              false);
+}
+
+static bool is_constrained(const Object *object) {
+    while (object && !ObjectIsConstrained(*object)) object = object->root;
+    return object;
+}
+
+// Who hangs from a hidden one has no updates either.
+static bool is_updated(const Object &object) {
+    const Object *shown = &object;
+    while (shown && shown->flags & kObjectVisible) shown = shown->root;
+    return !shown && object.scene->flags & kSceneActive;
+}
+
+void PhysicObjectFollowUnseen(PhysicObject *physicobject) {
+    const Object &object = *physicobject->object;
+    if (!object.scene) return; // its last event has ended that
+    if (is_updated(object) || object.flags & kObjectSticky || physicobject->owner != kOwnerObject) return;
+    if (physicobject->has_moved && physicobject->has_news) return; // a script has put the body itself there
+    if (is_constrained(&object)) return;
+    vec3 scale = physicobject->scale;
+    PhysicObjectSetTransform(physicobject, ObjectFindPlace(object), false);
+    if (physicobject->scale != scale) PhysicObjectUpdateDynamicColliders(physicobject);
 }
 
 void PhysicObjectSettle(PhysicObject *physicobject) {

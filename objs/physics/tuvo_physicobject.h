@@ -123,6 +123,9 @@ void PhysicObjectSettle(PhysicObject *physicobject);
 // every frame mustn't add up until then, so those of earlier frames give way.
 void physicobject_renew_forces(PhysicObject *physicobject);
 void PhysicObjectUpdate(PhysicObject *physicobject); // in every frame: between the body and the owner
+// A kinematic one has no updates while its owner is hidden, or in a scene that isn't active. It goes along
+// all the same: a lift would leap when it is back, and fling whoever stands on it.
+void PhysicObjectFollowUnseen(PhysicObject *physicobject);
 
 bool PhysicObjectIsStatic(const PhysicObject *physicobject);
 bool PhysicObjectIsKinematic(const PhysicObject *physicobject); // moved by its owner, not by forces

@@ -130,9 +130,32 @@ void RigidBodySetGravity(RigidBody *rigidbody, vec3 gravity) {
     }
 }
 
+static bool gains_way(const btVector3 &before, vec3 factor) {
+    return (before.x() == 0 && factor.x != 0) || (before.y() == 0 && factor.y != 0) ||
+           (before.z() == 0 && factor.z != 0);
+}
+
+// As a brake does, also bit by bit. The damping that all have at first is too weak to hold anybody.
+static bool lets_go(float before, float damping) { return before > 0.2f && damping < before; }
+
+static bool is_freed(const btRigidBody &body, const RigidBody &rigidbody) {
+    return gains_way(body.getLinearFactor(), rigidbody.linear_factor) ||
+           gains_way(body.getAngularFactor(), rigidbody.angular_factor) ||
+           lets_go(body.getLinearDamping(), rigidbody.linear_damping) ||
+           lets_go(body.getAngularDamping(), rigidbody.angular_damping) ||
+           (body.getLinearSleepingThreshold() > 0 && rigidbody.linear_sleeping_threshold <= 0) ||
+           !(body.getAnisotropicFriction() == BulletVector(rigidbody.anisotropic_friction));
+}
+
+// Most of them wake nobody, or a wall would break when its pieces get another damping. But what was held in
+// the air falls, what lies on a slope slides, and so does who lies on what he falls through now.
 void RigidBodyApplySettings(RigidBody *rigidbody) {
-    if (btRigidBody *body = get_body(rigidbody)) apply_settings(*rigidbody, body);
-    WorldNoteChange(rigidbody->physicobject, true);
+    btRigidBody *body = get_body(rigidbody);
+    if (!body) return;
+    bool had_response = body->hasContactResponse();
+    bool wakes = is_freed(*body, *rigidbody);
+    apply_settings(*rigidbody, body);
+    if (wakes || body->hasContactResponse() != had_response) WorldNoteChange(rigidbody->physicobject, true);
 }
 
 // A btVector3 begins with the same three floats.

@@ -11,6 +11,7 @@
 #include "objs/physics/tuvo_world.h"
 
 #include <btBulletDynamicsCommon.h>
+#include <cmath>
 
 static const RigidKind &kind_of(const RigidConstraint &constraint) {
     return rigid_kinds[constraint.data.type];
@@ -264,9 +265,17 @@ float SliderConstraintGetLinearPos(SliderConstraint *slider) {
     return built ? built->getLinearPos() : 0;
 }
 
+// Bullet measures it only between limits, not of a crank that turns freely.
+static float get_angle(btSliderConstraint &slider) {
+    if (slider.getLowerAngLimit() <= slider.getUpperAngLimit()) return slider.getAngularPos();
+    const btMatrix3x3 &axes = slider.getCalculatedTransformA().getBasis();
+    btVector3 arm = slider.getCalculatedTransformB().getBasis().getColumn(1);
+    return std::atan2(arm.dot(axes.getColumn(2)), arm.dot(axes.getColumn(1)));
+}
+
 float SliderConstraintGetAngularPos(SliderConstraint *slider) {
     auto *built = static_cast<btSliderConstraint *>(slider->constraint);
-    return built ? built->getAngularPos() * kDegreesPerRadian : 0;
+    return built ? get_angle(*built) * kDegreesPerRadian : 0;
 }
 
 vec3 GenericConstraintGetLocation(GenericConstraint *generic) {

@@ -46,12 +46,19 @@ static void hold_lost_nodes(SoftShape *shape) {
     if (has_lost) SoftShapeFit(shape);
 }
 
+// Other cloths push one that sleeps, too. What Bullet took for its speed would grow with every step.
+static void stay(SoftShape *shape) {
+    if (!shape->m_scontacts.size()) return;
+    each_node(shape, [](btSoftBody::Node *node) { node->m_q = node->m_x; });
+    shape->m_scontacts.resizeNoInitialize(0);
+}
+
 void SoftSolver::predictMotion(btScalar dt) {
     each_shape(*this, [&](SoftShape *shape) {
         sleep_update_soft(shape, dt);
         shape->m_sst.sdt = dt; // also those at rest meet others
         shape->m_sst.isdt = 1 / dt;
-        if (!shape->isActive()) return;
+        if (!shape->isActive()) return stay(shape);
         SoftShapeRefresh(shape);
         each_node(shape, prepare);
         btVector3 *world_gravity = &shape->m_worldInfo->m_gravity;
@@ -102,6 +109,12 @@ static bool is_in_plane(const btSoftBody::SContact &contact) {
     return std::fabs(btDot(normal, contact.m_node->m_x - origin)) <= kThin * normal.length();
 }
 
+static void wake_struck(const btSoftBody &striker, btSoftBody *struck) {
+    const auto &shape = static_cast<const SoftShape &>(striker);
+    bool is_fast = VecMagnitude(*SoftBodyGetVelocity(shape.softbody, -1)) >= shape.m_sleepingThreshold;
+    if (shape.isActive() && is_fast && !struck->isActive()) sleep_disturb(struck);
+}
+
 void SoftSolver::processCollision(btSoftBody *softbody, btSoftBody *other) {
     auto ignores = [](const btSoftBody &body, const btSoftBody *met) {
         return body.m_collisionDisabledObjects.findLinearSearch(met) < body.m_collisionDisabledObjects.size();
@@ -111,4 +124,7 @@ void SoftSolver::processCollision(btSoftBody *softbody, btSoftBody *other) {
     Holding flags(&softbody->m_cfg.collisions, softbody->m_cfg.collisions & ~kOwn);
     softbody->defaultCollisionHandler(other);
     for (btSoftBody *body : {softbody, other}) bullet_remove_if(&body->m_scontacts, is_in_plane);
+    if (!softbody->m_scontacts.size() && !other->m_scontacts.size()) return;
+    wake_struck(*softbody, other);
+    wake_struck(*other, softbody);
 }

@@ -50,6 +50,10 @@ struct RayPass : btBroadphaseRayCallback {
         } else if (shape->getShapeType() == BOX_SHAPE_PROXYTYPE) {
             meet_box(object, static_cast<const btBoxShape *>(shape)->getHalfExtentsWithMargin(), place);
         } else {
+            static constexpr uint32_t kExact = btTriangleRaycastCallback::kF_UseGjkConvexCastRaytest;
+            static constexpr float kThinnest = 0.001f; // the exact way doesn't see what has no margin
+            results->m_flags &= ~kExact;
+            if (shape->getMargin() >= kThinnest) results->m_flags |= kExact;
             btSoftRigidDynamicsWorld::rayTestSingle(start, end, object, shape, place, *results);
         }
     }
@@ -72,8 +76,7 @@ template <class Results> static Results cast(DynamicsWorld &world, WorldRay *ray
     Results results(from, to);
     results.m_collisionFilterGroup = uint16_t(ray->collisionlayer_mask);
     results.m_collisionFilterMask = uint16_t(ray->collisionlayer_filter);
-    using Flags = btTriangleRaycastCallback;
-    results.m_flags = Flags::kF_KeepUnflippedNormal | Flags::kF_UseGjkConvexCastRaytest;
+    results.m_flags = btTriangleRaycastCallback::kF_KeepUnflippedNormal;
     if (ray->cull_face) results.m_flags |= btTriangleRaycastCallback::kF_FilterBackfaces;
     if (ray->ray_from != ray->ray_to) {
         RayPass pass(from, to, &results);
