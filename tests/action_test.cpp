@@ -340,6 +340,14 @@ TEST_F(BoneActionTest, AnArmatureLeavesBonesOut) {
     EXPECT_EQ(run("result=at(left.object)"), "0 3 0");
 }
 
+TEST_F(BoneActionTest, ANewSkeletonGoesOnMoving) {
+    run("act.build=true");
+    play({1});
+    run("left:SetSkeleton(left.skeleton)");
+    play({2});
+    EXPECT_EQ(run("result=bones(left)"), "1 2 0/1 2 0/1 2 0/0 2 0");
+}
+
 TEST_F(BoneActionTest, BonesAreBlendedFromWhereTheyRest) {
     auto blended = [&](BlendMode mode, float weight, const Armature *armature) {
         ActionUpdateC(global<Action>("act"), 8, nullptr, mode, weight, armature);

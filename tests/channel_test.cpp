@@ -9,6 +9,8 @@ TEST_F(AnimationTest, AChannelHasAClockOfItsOwn) {
         {"", {1, 3}, {1, 3}},
         {"cha:Seek(5)", {1, 3}, {6, 8}},
         {"cha.curve.reverse=true cha:Seek(5)", {1, 3}, {4, 2}},
+        {"cha.curve.reverse=true cha.cycle_mode=1", {1, 11, 21}, {9, 9, 9}},
+        {"cha.curve.reverse=true cha.cycle_mode=2", {1, 11, 21}, {19, 9, 19}},
         {"cha.curve.manual=true cha:Seek(5)", {1, 3}, {5, 5}},
         {"cha:Pause()", {1, 3}, {0, 0}},
         {"cha.cycle_mode=4", {9, 11, 12}, {9, 10, 10}},
@@ -143,6 +145,18 @@ TEST_F(AnimationTest, SeekingArmsActuatorsAgain) {
     run("cha:Seek(0)");
     play({4.5});
     EXPECT_EQ(take_heard(), "Actuator Actuator ");
+}
+
+TEST_F(AnimationTest, GoingRoundBackwardsDoesntArmThem) {
+    run("cha=channel(action(box),'this.location.x',0,0,2,2) cha.cycle_mode=1 cha:AddActuator(2,true,false)");
+    listen(ChannelGetHandler(global<Channel>("cha")), {kOnActuator});
+    play({2.5});
+    EXPECT_EQ(take_heard(), "Actuator ");
+    run("cha.curve.reverse=true");
+    play({3.5, 5.5});
+    run("cha.curve.reverse=false");
+    play({7});
+    EXPECT_EQ(take_heard(), "");
 }
 
 TEST_F(AnimationTest, ScriptsSeeChannels) {

@@ -406,6 +406,30 @@ TEST_F(ConstraintTest, WorksInUpdates) {
     EXPECT_EQ(update(), (vec3{11, 0, 0}));
 }
 
+TEST_F(ConstraintTest, LimitWhatIsMirroredOnOneAxis) {
+    run("cst, it = constrain(owner, 'clamp_rotation') it.max_lock_z, it.max.z = true, 30"
+        " owner.scale = Vec3:Set(1, 1, -2) return 1");
+    for (float turn : {0.0f, 50.0f}) {
+        owner->transform.rotation.z = turn;
+        ObjectUpdateBasis(owner);
+        ObjectUpdate(owner, true);
+        mat4 wanted = mat4_set_loc_rot_scl({}, {0, 0, std::min(turn, 30.0f)}, {1, 1, -2});
+        EXPECT_NEAR(VecDistance(owner->model_matrix.r0, wanted.r0), 0, 1e-3f) << turn;
+        EXPECT_NEAR(VecDistance(owner->model_matrix.r2, wanted.r2), 0, 1e-3f) << turn;
+    }
+}
+
+// However short the steps are that the frames cut its way into.
+TEST_F(ConstraintTest, TurnItsOwnerTheWayItGoes) {
+    run("constrain(owner, 'acceleration_align') return 1");
+    app_run.stats.delta_time = 0.005f;
+    for (int step = 0; step < 9; ++step) {
+        move(owner, {0.01f * float(step), 0, 0});
+        ObjectUpdate(owner, true);
+    }
+    EXPECT_NEAR(owner->model_matrix.r1.x, 1, 1e-3f);
+}
+
 // What they add is no part of the place that their owner takes along.
 TEST_F(ConstraintTest, AddOnceWhereverTheirOwnerHangs) {
     run("cst, it = constrain(owner, 'offset_location') it.offset = Vec3:Set(0, 0, 1) return 1");

@@ -131,7 +131,7 @@ TEST_F(SequenceTest, TriggersRunOnce) {
     run("sqe:Seek(0)");
     EXPECT_EQ(hits({10, 12, 13}), " 2  ") << "all but the one at 0 again";
     run("sqe:Stop() sqe:Play()");
-    EXPECT_EQ(hits({14, 16}), " 2 ");
+    EXPECT_EQ(hits({14, 16}), "0 2 ") << "all of them in a new showing";
 }
 
 TEST_F(SequenceTest, TheLastTriggersRunHoweverLongAFrameTakes) {

@@ -48,6 +48,6 @@ static const std::vector<ScriptMember> kActionLayer = script_rows({
     comment_methods<&ActionLayer::comments, ActionLayerAddComment, ActionLayerRemoveComment>(),
 });
 
-static const ScriptClass kClasses[] = {script_class<ActionLayer>("ActionLayer", kActionLayer)};
+static const ScriptClass kClasses[] = {script_class<ActionLayer>("ActionLayer", kActionLayer, kZeroIsFalse)};
 
 extern const ScriptModule kActionLayerModule = {.name = "ActionLayer", .classes = kClasses};

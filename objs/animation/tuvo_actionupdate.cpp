@@ -84,8 +84,16 @@ static void drive_member(ChannelDrive *drive) {
     follow(*drive);
 }
 
-static void action_update_bound(Action *action) {
+// What was there may be gone: a character that gets another skeleton has new bones.
+static void follow_paths(Action *action) {
+    for (ChannelDrive &drive : action->drives) {
+        if (drive.bound_type && !drive.bound_member) ActionUnbind(action, &drive);
+    }
     if (!(action->flags & kActionBuilt)) ActionBuild(action);
+}
+
+static void action_update_bound(Action *action) {
+    follow_paths(action);
     TransformPass pass;
     each_drive(action, action->armature, [](ChannelDrive *drive) {
         Channel *channel = drive->channel;
@@ -200,7 +208,7 @@ void ActionUpdateC(Action *action, double time, const Played *played, BlendMode 
                    const Armature *armature) {
     ProfilerZone zone("ActionUpdateC");
     RefHold hold;
-    if (!(action->flags & kActionBuilt)) ActionBuild(action);
+    follow_paths(action);
     action->state = action->view_state = kStop;
     action->flags &= ~kActionCulled;
     each_drive(action, armature, [&](ChannelDrive *drive) {

@@ -199,9 +199,26 @@ static bool stand_by(ChannelDrive *drive, const Curve *curve, double time_before
     return drive->flags & kChannelContinuous || drive->playback_time != time_before;
 }
 
+// What repeats does so backwards, too: before its first round comes another one. There it has passed all
+// actuators already, and those that run once don't do so again.
+static void go_round(ChannelDrive *drive, const Curve &curve) {
+    bool mirrors = drive->cycle_mode == CycleMode::kMirror;
+    if (!mirrors && drive->cycle_mode != CycleMode::kLoop) return;
+    double start = curve.keyframes.front().key.v.x / curve.speed;
+    double period = (curve.keyframes.back().key.v.x / curve.speed - start) * (mirrors ? 2 : 1);
+    if (!(period > 0) || !(drive->playback_time < start)) return;
+    drive->playback_time += std::ceil((start - drive->playback_time) / period) * period;
+    for (ChannelActuator &actuator : drive->channel->actuators) {
+        double least = actuator.flags & kActuatorRecursive ? 0 : actuator.passings;
+        double passings = count_places(drive->channel, actuator, float(drive->playback_time), true);
+        actuator.passings = std::max(least, passings);
+    }
+}
+
 static void pass_time(ChannelDrive *drive, const Curve &curve, double seconds) {
     bool has_begun = drive->playback_time >= 0;
     drive->playback_time += curve.flags & kCurveReverse ? -seconds : seconds;
+    if (curve.flags & kCurveReverse) go_round(drive, curve);
     if (AppWasPutBack(seconds) && has_begun && drive->playback_time < 0) ChannelSeek(drive->channel, 0);
 }
 

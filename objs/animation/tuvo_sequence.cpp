@@ -83,6 +83,7 @@ bool SequenceStop(Sequence *sequence) {
     ProfilerZone zone("SequenceStop");
     RefHold hold;
     SequenceHush(sequence);
+    each_group(sequence, StripGroupRearm);
     sequence->playback_time = 0;
     leap(sequence);
     raise(sequence, kOnStop);

@@ -169,6 +169,13 @@ void StripGroupHush(StripGroup *group) {
     while (Strip *strip = walk.next()) hush(strip);
 }
 
+void StripGroupRearm(StripGroup *group) {
+    for (Strip *strip : group->strips) {
+        if (auto *trigger = StripGetData<StripTrigger>(strip))
+            trigger->flags &= ~(kTriggerFired | kTriggerFailed);
+    }
+}
+
 void StripGroupUpdate(StripGroup *group) {
     if (!group->strips.count) return;
     RefHold hold;

@@ -71,6 +71,7 @@ void StripGroupUpdate(StripGroup *group);            // or keeps it quiet
 void StripGroupLeap(StripGroup *group, float time, bool shows_end = false);
 bool StripGroupSkipsEnd(const StripGroup &group, double time); // which wasn't seen, to be there
 void StripGroupHush(StripGroup *group);
+void StripGroupRearm(StripGroup *group); // its triggers run again, also those at the very start
 
 void StripGroupWriteLua(StripGroup *group, LuaText *text); // as "grp"; sorts the strips
 

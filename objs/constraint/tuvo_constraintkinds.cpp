@@ -174,11 +174,24 @@ static mat4 clamp_location(const Pass &pass, const ClampConstraint &settings) {
     return mat4_set_loc(pass.matrix, clamp(mat4_get_loc(pass.matrix), settings, true));
 }
 
+// The scale with the signs of the owner's own, of which a mirrored matrix alone doesn't tell.
+static vec3 get_signed_scale(const Pass &pass) {
+    const Constraint &constraint = *pass.constraint;
+    vec3 scl = mat4_get_scl(pass.matrix);
+    vec3 own = constraint.bone ? constraint.bone->transform.scale : constraint.object->transform.scale;
+    if (!(scl.x < 0) || !(own.x * own.y * own.z < 0)) return scl;
+    return VecMap([](float length, float sign) { return std::copysign(length, sign); }, scl, own);
+}
+
 static mat4 clamp_rotation(const Pass &pass, ClampRotationConstraint &settings) {
-    vec3 &last = settings.last_rotation;
-    vec3 angles = mat3_get_rot_near(mat4_get_axes(pass.matrix), is_known(last) ? last : vec3());
+    vec3 &last = settings.last_rotation, scl = get_signed_scale(pass);
+    mat3 axes = mat3_normalize(mat4_get_mat3(pass.matrix));
+    auto sign = [](float x) { return std::copysign(1.0f, x); };
+    axes = mat3_scale(axes, sign(scl.x), sign(scl.y), sign(scl.z));
+    vec3 angles = mat3_get_rot_near(axes, is_known(last) ? last : vec3());
     last = clamp(angles, settings, false);
-    return last == angles ? pass.matrix : mat4_set_rot(pass.matrix, last);
+    if (last == angles) return pass.matrix;
+    return mat4_set_mat3(pass.matrix, mat3_set_scl(mat3_set_rot(mat3_identity(), last), scl));
 }
 
 static mat4 clamp_quaternion(const Pass &pass, ClampQuaternionConstraint &settings) {
@@ -288,9 +301,11 @@ static mat4 billboard_align(const Pass &pass, const BillboardAlignConstraint &se
     return align(pass.matrix, mat4_get_loc(pass.matrix) - mat4_get_loc(target), settings.spherical, true);
 }
 
+// Steps are shorter the more frames there are.
 static mat4 acceleration_align(const Pass &pass, const AccelerationAlignConstraint &settings) {
     vec3 way = pass.constraint->object->acceleration;
-    if (VecSquaredLength(way) < 0.001f) return pass.matrix;
+    float seconds = app_run.stats.delta_time, frames = seconds ? MathMin(seconds * 60, 1) : 1;
+    if (VecSquaredLength(way) < 0.001f * frames * frames) return pass.matrix;
     return align(pass.matrix, way, settings.rotation_x, settings.rotation_z);
 }
 
