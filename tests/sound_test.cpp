@@ -1,5 +1,6 @@
 // What is heard of sounds: where they stand, how they begin and end, and who gets a voice.
 #include "objs/app/tuvo_scenelist.h"
+#include "objs/physics/tuvo_world.h"
 #include "tests/sound_fixture.h"
 
 // All tests, and the hosts that they run, hear the loopback device.
@@ -150,6 +151,8 @@ TEST_P(SoundWays, BeginsAtItsWarmStart) {
     EXPECT_NEAR(time(), 0.8f, 0.01f);
     hear(0.1f);
     EXPECT_NEAR(time(), 0.9f, 0.01f);
+    run("snd:Pause() snd:Play()");
+    EXPECT_NEAR(time(), 0.9f, 0.01f) << "it goes on";
     run("snd:DisableStreaming() snd:EnableStreaming(4,4096)"); // each binds it again
     EXPECT_NEAR(time(), 0.8f, 0.01f);
 }
@@ -371,6 +374,33 @@ TEST_F(SoundTest, VelocitiesFollowFromMovement) {
     EXPECT_GT(count_waves("a.velocity.y = -170"), still * 1.6);
     EXPECT_LT(count_waves("a.velocity = Vec3:Set(0, 340, 0)"), still * 0.7);
     EXPECT_NEAR(count_waves("a.auto_velocity = true"), still, 2);
+}
+
+TEST_F(SoundTest, UnevenFramesDontSpeedUpACar) {
+    World *world = WorldNew();
+    run(R"(
+        App.world.gravity = Vec3:Zero()
+        car = scn:AddEmpty('car')
+        car.visible = true
+        car:Update(false, true)
+        body = car:AddPhysics()
+        body:AddCollider('shape', 0).data.box.size = Vec3:One()
+        body:AddRigidBody().linear_damping = 0
+        body.rigidbody.mass = 1
+        body:Build()
+        App.world:AddPhysicObject(body)
+        body.rigidbody.linear_velocity = Vec3:Set(30, 0, 0)
+        engine = sound('engine', Positional, 0, 1)
+        engine.object:Attach(car, nil)
+        engine.auto_velocity, engine.auto_loop = true, true
+        engine:Play())");
+    for (float seconds : {0.02f, 0.02f, 0.02f, 0.04f, 0.01f, 0.02f}) {
+        app_run.stats.app_time += seconds;
+        hear(seconds);
+        WorldUpdate(world);
+    }
+    EXPECT_NEAR(std::stof(get("engine.velocity.x")), 30, 0.1f);
+    WorldFree();
 }
 
 TEST_F(SoundTest, TheProfilerListsWhatPlays) {

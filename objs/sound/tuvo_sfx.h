@@ -72,6 +72,7 @@ struct _Sfx {
 
     std::vector<int16_t> heard; // the latest pass, left and right in turn; the loopback device's only
     double unheard = 0;         // the part of a sample that is left of its frame
+    float last_delta = 0;       // seconds of the frame that the latest pass was for
 };
 
 // Before SfxInit and after SfxExit it has no device, and nothing is heard.

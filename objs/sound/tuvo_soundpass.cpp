@@ -146,6 +146,7 @@ void SoundSourcesUpdate(vec3 listener) {
     update(&sfx->mono_list, is_heard ? size_t(sfx->mono_sources) : 0, listener);
     alcProcessContext(sfx->context);
     SfxRender(app_run.stats.delta_time);
+    sfx->last_delta = app_run.stats.delta_time;
 
     RefHold hold;
     for (SoundSource *source : std::exchange(unwanted, {})) { // unless a script has played it again

@@ -67,7 +67,7 @@ bool SoundSourcePlay(SoundSource *source) {
     if (presence == Presence::kLoading) return wait(source);
     if (presence == Presence::kNew) return find_playlist(*source) && wait(source);
     bool resumes = SoundSourceGetState(*source) == kPause;
-    if (source->warmstart > 0) SoundSourceSeek(source, SoundSourceGetStart(*source));
+    if (source->warmstart > 0 && !resumes) SoundSourceSeek(source, SoundSourceGetStart(*source));
     List<SoundSource, uint16_t> *playlist = find_playlist(*source);
     if (playlist && playlist != source->playlist) SoundSourceRelist(source, playlist);
     ObjectRaise(source->object, resumes ? kOnResume : kOnPlay);

@@ -138,9 +138,17 @@ void SoundPlaceHidden(Object *object) {
 
 vec3 SoundGetDirection(const Object &object) { return VecNormalizeFast(-Vec4ToVec3(object.model_matrix.r2)); }
 
+static bool hangs_on_free_body(const Object *object) {
+    while (object && !(object->physicobject && PhysicObjectIsFree(object->physicobject)))
+        object = object->root;
+    return object;
+}
+
 vec3 SoundGetVelocity(const Object &object, vec3 position, float seconds) {
     if (object.physicobject) return PhysicObjectGetVelocity(object.physicobject);
     if (position == vec3()) return {};
+    // Bodies move after the objects, so that these have come as far as the frame before was long.
+    if (hangs_on_free_body(object.root)) seconds = sfx->last_delta;
     vec3 velocity = (mat4_get_loc(object.model_matrix) - position) / seconds;
     float limit = sfx->soundsettings.speed_of_sound; // what is faster has been put elsewhere
     return VecSquaredLength(velocity) < limit * limit ? velocity : vec3();
