@@ -43,6 +43,7 @@ All names that scripts see. `build/reference` writes this page out of the engine
 
 - `name  type  value` is a member and the value that a new record has. What is read only is set by the methods behind "by", or by the engine alone.
 - `:AddRenderLayer(name: string, mask: number) → RenderLayer` is called with a colon, `scene:AddRenderLayer("all", 1)`, `Mesh.New(name: string)` with a dot. A name may say the uid too, "lamp@12"; a `key` is either of them. An argument called `_` counts for nothing. Where there is no record, `nil` stands for it.
+- Each look at a thing gives another value, so `==` never holds between two. `userdata_equals(a, b)` says whether they are the same thing. `userdata_type(a)` gives its type, and "nil" once the thing is gone.
 - Constants are written with all that stands in front of them: `light.falloff = LightSource.FalloffType.kQuadratic`.
 - **Masks add.** Writing a positive number to a member marked "mask" sets its bits and leaves the others, a negative one clears them, 0 clears all. So `object.renderlayer_mask = 4` puts an object into one more layer, and `-4` takes it out. Constants that begin with `f` are such bits; `fStaticMesh + fText` is both.
 - "For tools" marks what editors use. It does nothing while a game plays.

@@ -240,6 +240,16 @@ static int class_tostring(lua_State *L) {
     return 1;
 }
 
+// Lua asks for two different values. A script gets a new one each time that it asks for a record.
+static int class_eq(lua_State *L) {
+    const ScriptValue *a = ScriptGetValue(L, 1), *b = ScriptGetValue(L, 2);
+    const void *record = a && b ? ScriptAddress(a) : nullptr;
+    if (record && record == ScriptAddress(b))
+        script_tell_slip(L, "\"==\" never holds between things. Use userdata_equals(a, b)");
+    lua_pushboolean(L, false);
+    return 1;
+}
+
 static int class_gc(lua_State *L) {
     ScriptValue *value = ScriptGetValue(L, 1);
     if (value && value->holder == ScriptValue::kCopy && value->address) {
@@ -362,6 +372,7 @@ static void register_class(lua_State *L, const ScriptClass *info) {
     lua_rawset(L, metatable);
     set_closure(L, metatable, "__newindex", raising<class_newindex>, type);
     set_closure(L, metatable, "__tostring", class_tostring, type);
+    set_closure(L, metatable, "__eq", class_eq, type);
     if (info->destroy) set_closure(L, metatable, "__gc", class_gc, type);
     lua_pushvalue(L, metatable);
     type->metatable = luaL_ref(L, LUA_REGISTRYINDEX);

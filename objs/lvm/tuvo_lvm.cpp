@@ -259,9 +259,12 @@ static int call_protected(lua_State *L) {
 
 // An error goes to the script that made the engine run this one. When there is none it ends the process.
 static int call_plain(RunScope *run) {
-    bool is_event = !lvm->running_name; // a frame has thousands, and protecting them takes long
+    bool is_event = !lvm->running_name; // a frame has thousands, so their handler of errors is there already
     if (is_event && !run->is_inner()) {
-        lua_call(run->L, 0, LUA_MULTRET);
+        int handler = lua_gettop(run->L);
+        lua_rawgeti(run->L, LUA_REGISTRYINDEX, lvm->last_handler);
+        lua_insert(run->L, handler);
+        if (lua_pcall(run->L, 0, LUA_MULTRET, handler) != 0) lua_error(run->L);
         return kLvmCompleted;
     }
     if (call_protected(run->L) == 0) return kLvmCompleted;
@@ -347,6 +350,14 @@ static int on_panic(lua_State *L) {
     return end_process(L);
 }
 
+// Lua itself catches some, such as those of text that doesn't load. A fault ends the process where it stands,
+// so that the core shows it.
+static int on_last_error(lua_State *L) {
+    if (!FaultIsOnTop(L)) return on_error(L);
+    on_panic(L);
+    exit(EXIT_FAILURE);
+}
+
 static void list_modules(lua_State *L) {
     LogPrint("LUA_MODULES:");
     lua_pushnil(L);
@@ -368,6 +379,8 @@ void LvmInit(std::span<const ScriptModule *const> modules) {
     lvm->state = lua_newstate(LuaMemoryResize, nullptr);
     FaultInit(lvm->state);
     end_process = lua_atpanic(lvm->state, on_panic);
+    lua_pushcfunction(lvm->state, on_last_error);
+    lvm->last_handler = luaL_ref(lvm->state, LUA_REGISTRYINDEX);
     lvm_register_modules(lvm->state, modules);
     list_modules(lvm->state);
 }

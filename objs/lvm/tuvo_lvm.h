@@ -32,6 +32,7 @@ struct _Lvm {
     const char *running_name = nullptr;  // that its errors are reported under; null for the thread's own
     void (*error_callback)() = nullptr;  // called after every report; native extensions set it
     std::unique_ptr<LvmFailure> failure; // the latest in the present run, or in one inside it
+    int last_handler = LUA_NOREF;        // registry reference: of errors that nobody catches
     std::set<std::string> slips;         // that the log has told of
     // Variables that scripts have set where there are none. Some do so in every frame, on all materials.
     std::set<std::string, std::less<>> unset;

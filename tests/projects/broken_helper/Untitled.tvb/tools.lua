@@ -1,0 +1,4 @@
+-- What all scripts know.
+function greet(thing)
+    print(thing.name)
+end
