@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
+#include <charconv>
 #include <chrono>
 #include <csignal>
 #include <cstdio>
@@ -15,7 +16,6 @@
 #include <filesystem>
 #include <numeric>
 #include <thread>
-#include <unordered_set>
 #include <utility>
 
 namespace fs = std::filesystem;
@@ -75,22 +75,36 @@ void utils_copy_text(char *field, size_t size, std::string_view text) {
     field[length] = 0;
 }
 
-std::string utils_numbered_name(std::string_view text, uint32_t number, size_t longest) {
+// "Cube.001" gives "Cube". Up to four digits fit behind it.
+static std::string_view get_unnumbered(std::string_view text, size_t longest) {
     std::string_view base = text.substr(0, longest - 4);
     size_t last = base.find_last_not_of("0123456789-.");
-    if (last != base.npos) base = base.substr(0, last + 1);
-    std::string digits = std::to_string(number);
-    return std::string(base.substr(0, longest - digits.size())) + digits;
+    return last == base.npos ? base : base.substr(0, last + 1);
 }
 
+std::string utils_numbered_name(std::string_view text, uint32_t number, size_t longest) {
+    std::string digits = std::to_string(number);
+    return std::string(get_unnumbered(text, longest).substr(0, longest - digits.size())) + digits;
+}
+
+// Thousands may share a name, and each of them comes here: so theirs are read once, as numbers.
 std::string utils_free_name(std::string_view text, const std::vector<std::string_view> &taken) {
-    std::unordered_set<std::string_view> names(taken.begin(), taken.end());
-    std::string name;
-    uint32_t number = 0;
-    do {
-        name = utils_numbered_name(text, number++);
-    } while (names.contains(name));
-    return name;
+    std::string_view base = get_unnumbered(text, kNameLength);
+    std::vector<bool> numbers(taken.size() + 1);
+    size_t most_digits = std::to_string(taken.size()).size();
+    for (std::string_view name : taken) {
+        for (size_t digits = 1; digits <= most_digits; ++digits) {
+            std::string_view start = base.substr(0, kNameLength - digits);
+            if (name.size() != start.size() + digits || !name.starts_with(start)) continue;
+            size_t number = 0;
+            const char *first = name.data() + start.size(), *last = first + digits;
+            bool is_number =
+                (digits == 1 || *first != '0') && std::from_chars(first, last, number).ptr == last;
+            if (is_number && number < numbers.size()) numbers[number] = true;
+        }
+    }
+    size_t number = size_t(std::ranges::find(numbers, false) - numbers.begin());
+    return utils_numbered_name(text, uint32_t(number));
 }
 
 // How many letters have to be put in, left out or changed.
