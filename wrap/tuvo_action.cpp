@@ -14,6 +14,7 @@ static void write_state(const Action *action, LuaText *text) {
     LuaTextMembers(text, "act", {{"state", ActionGetLastingState(*action)}});
 }
 
+// The type is "number" or "boolean", or "vec3 *" and the like for a part of a vector.
 static Channel *add_channel(Action *action, const char *name, const char *code, const char *type) {
     static constexpr struct {
         std::string_view name;

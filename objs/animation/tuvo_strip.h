@@ -63,6 +63,8 @@ struct StripAudio {
     RefOf<Object> virtual_soundsource;
 };
 
+// It goes on repeating its part until the next strip starts: what opens a door lasts as long as that is open.
+// With the end before the start it plays backwards, if its scale is 0 or below.
 struct StripActivity {
     uint32_t action = 0;
     float start_time = 0, end_time = 0; // of the part that is played, in the action's time

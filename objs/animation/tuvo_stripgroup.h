@@ -57,6 +57,7 @@ StripGroup *StripGroupNew(StripFolder *folder, const char *text, int type); // w
 void StripGroupFree(StripGroup *group);                                     // which the folder has let go of
 void StripGroupSetName(StripGroup *group, const char *name);
 
+// Strips are added in the order of their starts, or sorted afterwards.
 Strip *StripGroupAddStrip(StripGroup *group, const char *text);
 bool StripGroupRemoveStrip(StripGroup *group, Strip *strip); // null removes all
 void StripGroupSort(StripGroup *group);

@@ -15,7 +15,7 @@ enum LensType : int32_t {
 
 enum OrthoPreset : int32_t {
     kScreenRatio,  // as high as the zoom says and as wide as the screen's ratio makes it
-    kFullscreen2d, // one unit a pixel
+    kFullscreen2d, // one unit a pixel while the zoom is 0
     kManualQuad,
 };
 

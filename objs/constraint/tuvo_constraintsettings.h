@@ -170,7 +170,7 @@ struct Elliptic : ConstraintTarget {
 
 struct OrthoAnchor {
     uint32_t target = UINT32_MAX; // a camera's uid
-    int32_t anchor = 0;           // the left, right, top or bottom border
+    int32_t anchor = 0;           // the left, right, lower or upper border of its ortho, which no zoom scales
     float value = 0;
     bool relative = false; // the value multiplies the border's place instead of being added
 };

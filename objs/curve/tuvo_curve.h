@@ -44,7 +44,7 @@ enum class CycleMode : int32_t {
     kLoop,
     kMirror,      // every other cycle backwards, segment by segment
     kExtrapolate, // repeats the time from 0 to the last key, each cycle higher by the last key's value
-    kStandBy,     // as kHold; a channel stops there
+    kStandBy,     // as kHold; a channel stops there, and comes back at once when it is reversed
 };
 
 // Saved text holds its bytes.
@@ -81,10 +81,11 @@ struct Curve {
 
 void CurveClear(Curve *curve); // can be filled again
 
+// Gives its index. Keys are added in the order of their times, or sorted afterwards.
 uint32_t CurveAddKeyframe(Curve *curve, uint32_t uid, InterpolationType interpolation, HandleType handle,
-                          bez3 key, float tension, float bias, int32_t state); // gives its index
-int64_t CurveGetKeyframeIndex(const Curve *curve, const Keyframe *keyframe);   // -1 when absent
-bool CurveRemoveKeyframe(Curve *curve, Keyframe *keyframe);                    // null removes all
+                          bez3 key, float tension, float bias, int32_t state);
+int64_t CurveGetKeyframeIndex(const Curve *curve, const Keyframe *keyframe); // -1 when absent
+bool CurveRemoveKeyframe(Curve *curve, Keyframe *keyframe);                  // null removes all
 void CurveSortKeyframes(Curve *curve);
 // Replaces the keys by those that the bytes hold; what is less than a whole key at the end doesn't count.
 void CurveSetData(Curve *curve, std::string_view bytes);
