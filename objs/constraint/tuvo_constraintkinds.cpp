@@ -174,17 +174,10 @@ static mat4 clamp_location(const Pass &pass, const ClampConstraint &settings) {
     return mat4_set_loc(pass.matrix, clamp(mat4_get_loc(pass.matrix), settings, true));
 }
 
-// The scale with the signs of the owner's own, of which a mirrored matrix alone doesn't tell.
-static vec3 get_signed_scale(const Pass &pass) {
-    const Constraint &constraint = *pass.constraint;
-    vec3 scl = mat4_get_scl(pass.matrix);
-    vec3 own = constraint.bone ? constraint.bone->transform.scale : constraint.object->transform.scale;
-    if (!(scl.x < 0) || !(own.x * own.y * own.z < 0)) return scl;
-    return VecMap([](float length, float sign) { return std::copysign(length, sign); }, scl, own);
-}
-
 static mat4 clamp_rotation(const Pass &pass, ClampRotationConstraint &settings) {
-    vec3 &last = settings.last_rotation, scl = get_signed_scale(pass);
+    const Constraint &constraint = *pass.constraint;
+    vec3 own = constraint.bone ? constraint.bone->transform.scale : constraint.object->transform.scale;
+    vec3 &last = settings.last_rotation, scl = mat3_get_scl_near(mat4_get_mat3(pass.matrix), own);
     mat3 axes = mat3_normalize(mat4_get_mat3(pass.matrix));
     auto sign = [](float x) { return std::copysign(1.0f, x); };
     axes = mat3_scale(axes, sign(scl.x), sign(scl.y), sign(scl.z));

@@ -5,6 +5,13 @@ vec3 mat3_get_scl(mat3 m) {
     return VecDot(Vec3Cross(m.r0, m.r1), m.r2) < 0 ? -scl : scl;
 }
 
+vec3 mat3_get_scl_near(mat3 m, vec3 reference) {
+    vec3 scl = mat3_get_scl(m);
+    bool is_mirrored = reference.x * reference.y * reference.z < 0;
+    if (!(scl.x < 0) || !is_mirrored) return scl;
+    return VecMap([](float length, float sign) { return std::copysign(length, sign); }, scl, reference);
+}
+
 mat3 mat4_get_axes(mat4 m) {
     mat3 axes = mat3_normalize(mat4_get_mat3(m));
     return mat4_get_scl(m).x < 0 ? mat3_scale(axes, -1, -1, -1) : axes;

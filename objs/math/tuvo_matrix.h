@@ -46,6 +46,8 @@ inline mat4 mat3_to_mat4(mat3 m, vec4 loc) { // the location's w is ignored
     return {Vec3ToVec4(m.r0, 0), Vec3ToVec4(m.r1, 0), Vec3ToVec4(m.r2, 0), {loc.x, loc.y, loc.z, 1}};
 }
 vec3 mat3_get_scl(mat3 m);
+// A mirrored matrix doesn't tell which axes are turned over: those of the reference, if that mirrors, too.
+vec3 mat3_get_scl_near(mat3 m, vec3 reference);
 mat3 mat3_inverse(mat3 m); // a singular matrix gives infinities and NaN
 
 inline mat4 mat4_mul(mat4 a, mat4 b) {

@@ -84,15 +84,6 @@ static bool is_same(mat3 a, mat3 b, float rounding) {
     return a == b || (is_near(a.r0, b.r0) && is_near(a.r1, b.r1) && is_near(a.r2, b.r2));
 }
 
-// A mirrored matrix doesn't tell which axes are turned over. Those that were stay so: a sprite that looks to
-// the left by its scale would lie on its back once it has turned.
-static vec3 get_scale(mat3 rows, vec3 before) {
-    vec3 scale = mat3_get_scl(rows);
-    bool was_mirrored = before.x * before.y * before.z < 0;
-    if (!(scale.x < 0) || !was_mirrored) return scale;
-    return VecMap([](float size, float side) { return std::copysign(size, side); }, scale, before);
-}
-
 void TransformFollow(Transform *transform, const mat4 &matrix, bool is_quaternion, float rounding) {
     vec4 &rotation = transform->rotation;
     vec3 &scale = transform->scale;
@@ -102,7 +93,8 @@ void TransformFollow(Transform *transform, const mat4 &matrix, bool is_quaternio
     mat3 rows = mat4_get_mat3(matrix), axes = transform_axes(transform, is_quaternion);
     transform->location = mat4_get_loc(matrix);
     if (is_same(rows, mat3_scale(axes, scale.x, scale.y, scale.z), rounding)) return; // these make it already
-    scale = get_scale(rows, scale);
+    // Otherwise a sprite that looks to the left by its scale would lie on its back once it has turned.
+    scale = mat3_get_scl_near(rows, scale);
     axes = fit_axes(axes, mat3_scale(rows, scale.x, scale.y, scale.z));
     rotation = is_quaternion ? QuatToVec4(mat3_to_quat_near(axes, Vec4ToQuat(rotation)))
                              : Vec3ToVec4(get_angles(axes, Vec4ToVec3(rotation)), 0);
