@@ -37,6 +37,7 @@ struct DemoTest : testing::Test, TestFolder {
         write("Untitled.tvb/test@999.scr", R"(
             local scr = Script.New("test")
             scr.source:SetData([=[
+                math.randomseed(1) -- the same sparks each time: one may cover what a test looks at
                 function project(place)
                     local eye = App:GetScene("orrery"):GetObject("camera").data.camera
                     local at = Math:Project(place.x, place.y, place.z, eye.view_matrix, eye.projection_matrix,
@@ -397,7 +398,6 @@ TEST_F(DemoTest, TheLampGivesOffSparksThatRiseAndRedden) {
 
         OnDisplay = coroutine.wrap(function()
             App:GetScene("orrery"):GetObject("moth").visible = false
-            math.randomseed(1) -- the same sparks each time
             sparks, reds = {0, 0}, {0, 0}
             for frame = 1, 40 do
                 show(frame > 34)
