@@ -68,19 +68,40 @@ end
 local function turn(x, y, z) return Vec3:Set(x, -z, y) end
 local read_as = {v = turn, vn = turn, vt = function(u, v) return Vec2:Set(u, 1 - v) end}
 
--- Some programs count from the latest one back, with a minus.
-local function pick(list, number)
+local function round(number) return math.floor(number * 1e5 + 0.5) / 1e5 end
+
+-- The number of a line, from 1 on. Some programs count from the latest one back, with a minus.
+local function count(list, number)
     local i = tonumber(number)
-    return list[i and i < 0 and #list + 1 + i or i]
+    return i and i < 0 and #list + 1 + i or i
 end
 
 function model(name, path)
-    local found, parts, part = {v = {}, vn = {}, vt = {}}, {}, nil
+    local found, values = {v = {}, vn = {}, vt = {}}, {} -- found says which value each line has
+    local parts, part, corners = {}, nil, {}
+    -- Some programs write a place anew for each corner there, and not quite the same. Here it is one.
+    local function add_value(word, x, y, z)
+        x, y, z = round(x), round(y), round(z ~= "" and z or 0)
+        local key = table.concat({word, x, y, z}, " ")
+        if not values[key] then
+            values[#values + 1] = read_as[word](x, y, z)
+            values[key] = #values
+        end
+        table.insert(found[word], values[key])
+    end
+    local function add_corner(v, vt, vn)
+        v, vt, vn = found.v[count(found.v, v)], found.vt[count(found.vt, vt)], found.vn[count(found.vn, vn)]
+        local key = table.concat({v or 0, vt or 0, vn or 0}, " ")
+        if not corners[key] then
+            corners[#corners + 1] = {position = values[v], texcoord = values[vt], normal = values[vn]}
+            corners[key] = #corners - 1
+        end
+        return corners[key]
+    end
     for line in io.lines(path) do
         local word, rest = line:match("(%S+)%s+(.*)")
         if read_as[word] then
-            local x, y, z = rest:match("(%S+)%s+(%S+)%s*(%S*)")
-            table.insert(found[word], read_as[word](tonumber(x), tonumber(y), tonumber(z)))
+            add_value(word, rest:match("(%S+)%s+(%S+)%s*(%S*)"))
         elseif word == "usemtl" or word == "f" and not part then
             part = parts[rest] -- each object of the file may name its material again
             if not part then
@@ -90,37 +111,34 @@ function model(name, path)
         end
         if word == "f" then
             local face = {}
-            for v, vt, vn in rest:gmatch("(-?%d+)/?(-?%d*)/?(-?%d*)") do
-                face[#face + 1] = {pick(found.v, v), pick(found.vt, vt), pick(found.vn, vn)}
-            end
+            for v, vt, vn in rest:gmatch("(-?%d+)/?(-?%d*)/?(-?%d*)") do face[#face + 1] = add_corner(v, vt, vn) end
             for i = 3, #face do
                 for _, corner in ipairs{face[1], face[i - 1], face[i]} do part[#part + 1] = corner end
             end
         end
     end
 
-    local corners, geometry, elements = {}, Mesh.New(name).geometry, {}
+    local geometry, elements = Mesh.New(name).geometry, {}
     for _, part in ipairs(parts) do
-        for _, corner in ipairs(part) do corners[#corners + 1] = corner end
+        for _, corner in ipairs(part) do elements[#elements + 1] = corner end
     end
     geometry:AllocVertexArray(#corners, false, false, true, 1, false, 0)
-    geometry:AllocPrimitives(#parts, #corners)
+    geometry:AllocPrimitives(#parts, #elements)
     for i, part in ipairs(parts) do
         geometry:SetPrimitive(i - 1, part.name, Graphics.BeginMode.kTriangles, #part)
     end
+    geometry.element_array = elements
     local vertices = geometry.vertex_array
     for i, corner in ipairs(corners) do
-        elements[i] = i - 1
-        vertices[i].position = corner[1]
-        vertices[i].texcoord0 = corner[2] or Vec2:Zero()
-        vertices[i].normal = corner[3] or Vec3:Zero()
+        vertices[i].position = corner.position
+        vertices[i].texcoord0 = corner.texcoord or Vec2:Zero()
+        vertices[i].normal = corner.normal or Vec3:Zero()
     end
-    geometry.element_array = elements
-    geometry.vertex_array = vertices
-    if #found.vn == 0 then
-        geometry:CalculateNormals(false)
-        geometry:BuildVertexData()
-    end
+    if #found.vn == 0 then geometry:CalculateNormals(false) end
+    -- This is what  geometry.vertex_array = vertices  does, but that rounds to a thousandth.
+    geometry:UpdateVertexConfig()
+    geometry:BuildVertexData()
+    geometry:CalculateLocalBounds()
 end
 
 local run = require -- a file by its whole name, for each script anew
