@@ -63,7 +63,7 @@ static int32_t get_uniform_int(const Shader *shader, const char *name) {
     return reinterpret_cast<const int32_t &>(uniform->value.data);
 }
 
-// The name is that of the first one, "lights[0]".
+// The name is that of the first one, "lights[0]". All their numbers stand in one row.
 static bool set_uniform_array(Shader *shader, const char *name, uint8_t count, uint8_t size,
                               std::vector<float> values) {
     if (values.size() != size_t(count) * size) ScriptRaise("Source and destination count mismatch.");

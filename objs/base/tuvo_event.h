@@ -161,12 +161,12 @@ struct AppEvent : EventSubject {
 
 struct Touche {
     vec2 start, location, delta;
-    double app_time = 0; // of the press, -1 while the slot is free
+    double app_time = 0; // of the press; -1 once the slot is free again
     int32_t modifier = 0;
 };
 
 struct Gamepad {
-    char name[32] = ""; // empty while none is connected
+    char name[32] = ""; // nil to scripts while none is connected
     float axis0 = 0, axis1 = 0, axis2 = 0, axis3 = 0, axis4 = 0, axis5 = 0;
     uint32_t button_mask = 0;
 };

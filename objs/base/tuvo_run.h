@@ -14,7 +14,7 @@ struct AppStats {
     float fps = 0;          // frames in a second of the game's time, once that has passed
     float delta_time = 0;   // seconds since the frame before, scaled, however long that took
     uint32_t frame = 0;     // ticks since the last reset
-    float frame_time = 0;   // mean, refreshed with fps
+    float frame_time = 0;   // seconds, the mean; refreshed with fps
     double app_time = 0;    // seconds of play; in a long game a float would lose short frames
     uint32_t last_sync = 0; // the millisecond clock at the latest tick, 0 before the first
     float time_scale = 1;   // 0 holds all but scripts and sounds; the first frame begins with 1

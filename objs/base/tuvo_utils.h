@@ -68,7 +68,7 @@ bool utils_relative_path(std::string *out, std::string_view path, std::string_vi
 bool UtilsIsDir(const char *path);
 bool UtilsIsFile(const char *path);       // an existing regular file that isn't empty
 int64_t UtilsFileStamp(const char *path); // another number once the file was written, or has come or gone
-bool UtilsMakeDir(std::string_view path, bool absolute);
+bool UtilsMakeDir(std::string_view path, bool absolute);             // the path ends in '/'
 void utils_remove_tree(const std::string &folder, bool remove_self); // folder ends in '/'
 bool UtilsFileCopy(const char *source, const char *destination);
 int UtilsBinaryToHeader(const char *path);

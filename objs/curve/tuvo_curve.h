@@ -86,7 +86,7 @@ uint32_t CurveAddKeyframe(Curve *curve, uint32_t uid, InterpolationType interpol
                           bez3 key, float tension, float bias, int32_t state);
 int64_t CurveGetKeyframeIndex(const Curve *curve, const Keyframe *keyframe); // -1 when absent
 bool CurveRemoveKeyframe(Curve *curve, Keyframe *keyframe);                  // null removes all
-void CurveSortKeyframes(Curve *curve);
+void CurveSortKeyframes(Curve *curve); // shapes kAuto, too: by kBezier the curve is round then
 // Replaces the keys by those that the bytes hold; what is less than a whole key at the end doesn't count.
 void CurveSetData(Curve *curve, std::string_view bytes);
 

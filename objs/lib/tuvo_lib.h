@@ -96,7 +96,7 @@ template <class Visit> void lib_each_asset(Visit visit) {
 }
 
 void LibUnloadAll();
-void LibClean();       // frees what nobody uses
+void LibClean();       // frees what nobody uses and has a file
 void LibTrimBuffers(); // once a frame
 
 Asset *LibAddAsset(const char *text, AssetType type);         // null for a name that no file can have

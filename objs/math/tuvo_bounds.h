@@ -20,7 +20,7 @@ struct Bounds {
     vec3 center;
     bbox box;
     float radius = 0;
-    int32_t clip_precision = kLow; // a Precision; with any other value the frustum isn't asked
+    int32_t clip_precision = kLow; // a Precision; above kHigh the distance stays as set, and 0 is unseen
     float distance = 0;            // from the camera, 0 for what it doesn't see
 };
 

@@ -165,7 +165,7 @@ bool ObjectRemoveAttachment(Object *object, Object *child); // frees it; null fr
 // Both keep its placement in the world. Location, rotation and scale stay what they were. A bone of another
 // object doesn't count.
 bool ObjectAttach(Object *object, Object *parent, Bone *bone = nullptr); // in one scene, no loop, or false
-bool ObjectDetach(Object *object);
+bool ObjectDetach(Object *object); // location, rotation, scale still count from the parent: set all or none
 bool ObjectDetectRootLoop(const Object *object, const Object *other); // is it the object or above it?
 
 bool ObjectMoveToScene(Object *object, Scene *scene); // only one without a parent and attachments

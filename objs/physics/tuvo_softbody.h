@@ -42,7 +42,8 @@ struct SoftBody {
     bool weighted_mass = true;       // larger faces weigh more
     vec3 anisotropic_friction = {1, 1, 1};
     int32_t aero_model = kVertexPoint;
-    vec3 wind_velocity, gravity; // no gravity is the World's
+    vec3 wind_velocity; // needs a drag; an aero_model that ends in LiftDrag feels it on both sides
+    vec3 gravity;       // zero is the World's
     int32_t bending_constraints = kDoNotUse;
     AssetUse<PhysicMaterial> bending_physicmaterial;
     bool randomize_constraints = true;
