@@ -494,7 +494,8 @@ TEST_F(DemoTest, ThePlayerGoesToAPlanetLooksAroundAndStartsTheClockwork) {
                 testing::HasSubstr("arrived"));
 }
 
-// The player looks at Mars through the lens, in the middle of the picture. Then Venus comes before the camera.
+// The player looks at Mars through the lens, in the middle of the picture. Then Venus comes before the
+// camera.
 TEST_F(DemoTest, ALensFollowsThePlanetAndASecondCameraTakesOver) {
     const char *watch = R"(
         local seen = "seen:"

@@ -17,8 +17,8 @@ template <auto Field, auto &Current> static ScriptMember current(const char *nam
 }
 
 static const ScriptMember kContext[] = {
-    current<&Context::App, app>("App"), current<&Context::Lib, lib>("Lib"),
-    current<&Context::Gfx, gfx>("Gfx"), current<&Context::Sfx, sfx>("Sfx"),
+    current<&Context::App, app>("App"),       current<&Context::Lib, lib>("Lib"),
+    current<&Context::Gfx, gfx>("Gfx"),       current<&Context::Sfx, sfx>("Sfx"),
     current<&Context::Dbg, dbg_state>("Dbg"),
 };
 

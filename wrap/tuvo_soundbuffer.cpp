@@ -2,12 +2,9 @@
 #include "objs/bind/tuvo_bind.h"
 
 static const ScriptMember kSoundBuffer[] = {
-    reference("asset", &SoundBuffer::asset),
-    view("info", &SoundBuffer::info, kReadOnly),
-    view("stream", &SoundBuffer::stream, kReadOnly),
-    count("sample_count", &SoundBuffer::waveform),
-    method("BuildInfo", SoundBufferBuildInfo),
-    method("BuildWaveform", SoundBufferBuildWaveform),
+    reference("asset", &SoundBuffer::asset),         view("info", &SoundBuffer::info, kReadOnly),
+    view("stream", &SoundBuffer::stream, kReadOnly), count("sample_count", &SoundBuffer::waveform),
+    method("BuildInfo", SoundBufferBuildInfo),       method("BuildWaveform", SoundBufferBuildWaveform),
     method("GetSample", SoundBufferGetSample),
 };
 

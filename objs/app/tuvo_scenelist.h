@@ -19,5 +19,5 @@ int AppGetSceneIndex(const char *name); // -1 when it isn't in the list
 bool AppSetSceneIndex(const char *name, uint8_t index);
 
 bool AppUnloadScene(const char *name); // whether it was there; one that is still loading is called off
-void AppUnloadAll();                   // and every other asset that nothing holds; the App's scripts begin anew
-bool app_remove_scene(Scene *scene);   // from the list only; false when it isn't in there
+void AppUnloadAll();                 // and every other asset that nothing holds; the App's scripts begin anew
+bool app_remove_scene(Scene *scene); // from the list only; false when it isn't in there

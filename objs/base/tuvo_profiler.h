@@ -125,8 +125,8 @@ struct ProfilerZone {
     ProfilerZone &operator=(const ProfilerZone &) = delete;
 };
 
-// Any call of OpenGL or OpenAL as a zone: ProfilerCall("GfxLinkProgram", glLinkProgram, program). Does nothing
-// where the context lacks the function.
+// Any call of OpenGL or OpenAL as a zone: ProfilerCall("GfxLinkProgram", glLinkProgram, program). Does
+// nothing where the context lacks the function.
 template <class Function, class... Arguments>
 auto ProfilerCall(ProfilerZoneName name, Function function, Arguments... arguments) {
     ProfilerZone zone(name);

@@ -47,7 +47,7 @@ uint32_t StreamRead(Stream *stream, void *destination, uint32_t count);
 uint32_t StreamWrite(Stream *stream, std::string_view data); // never grows the content
 uint32_t StreamGetLineCount(const Stream &stream);
 
-bool StreamLoad(Stream *stream, const char *path); // false and empty when the file is missing or empty
+bool StreamLoad(Stream *stream, const char *path);     // false and empty when the file is missing or empty
 std::string stream_explain_lack(const Stream &stream); // of data, for the log
 bool StreamStore(const Stream &stream, const char *path);
 bool StreamStoreText(const Stream &stream, const char *path); // up to the first NUL

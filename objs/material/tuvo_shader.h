@@ -31,12 +31,12 @@ struct Shader {
     std::vector<Uniform> uniforms;     // 255 at most
     Index<Uniform> uniform_index;      // by the hash of the name
     std::vector<Uniform *> builtin_uniforms;
-    Compute *compute = nullptr; // of a compute shader
-    List<Variable> variables;   // one an editable uniform
+    Compute *compute = nullptr;   // of a compute shader
+    List<Variable> variables;     // one an editable uniform
     NodeTree *nodetree = nullptr; // that tools made the texts of
-    std::string fault;          // that the latest build has told of
-    uint32_t revision = 0;      // raised by every build that succeeds
-    uint32_t generation = 0;    // changes with the uniforms and with the revision; materials follow it
+    std::string fault;            // that the latest build has told of
+    uint32_t revision = 0;        // raised by every build that succeeds
+    uint32_t generation = 0;      // changes with the uniforms and with the revision; materials follow it
 };
 
 Shader *ShaderNew(const char *name, int kind);        // a name, or null

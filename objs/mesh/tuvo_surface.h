@@ -28,7 +28,7 @@ void GeometryTransformPivot(Geometry *geometry, const mat4 &matrix, bool also_ve
 void GeometryReplaceVertices(Geometry *geometry, std::span<const Vertex> vertices);
 
 // What the segment meets first of a level that the matrix places in the world. Culling leaves out triangles
-// seen from behind; the fronts of what is drawn mirrored are its backs. The vertices are the geometry's own, or
-// deformed as they are now.
+// seen from behind; the fronts of what is drawn mirrored are its backs. The vertices are the geometry's own,
+// or deformed as they are now.
 GeometryRay GeometryRaycast(Geometry *geometry, uint8_t lod, const mat4 &matrix, vec3 start, vec3 end,
                             bool cull, bool mirrored = false, bool deformed = false);
