@@ -115,14 +115,18 @@ static btCollisionShape *make_simple(int32_t type, vec3 half, float margin) {
 }
 
 // The points of the mesh; as its owner deforms it, if the collider follows that.
-static std::span<const vec3> get_points(Collider *collider, Geometry *geometry) {
-    if (!collider->followed.empty()) return std::span<const vec3>(collider->followed).subspan(1);
+static std::span<const vec3> read_points(Collider *collider, Geometry *geometry) {
     if (!GeometryBuildConvexHull(geometry)) return {};
     Object *object = collider->physicobject->object;
     bool is_deformed = collider->dynamic && object->kind->deform && ObjectGetGeometry(object) == geometry &&
                        object->kind->deform(object->data.record);
     GeometryUpdateConvexHull(geometry, is_deformed);
     return SideDataItems<const vec3>(geometry->convex_hull.points);
+}
+
+static std::span<const vec3> get_points(Collider *collider, Geometry *geometry) {
+    std::span<const vec3> points = collider->source.points;
+    return points.empty() ? read_points(collider, geometry) : points;
 }
 
 static btCollisionShape *make_hull(Collider *collider, Geometry *geometry, const btVector3 &scale) {
@@ -272,7 +276,7 @@ static void make_shape(Collider *collider, bool follows_bounds) {
 }
 
 void ColliderBuild(Collider *collider) {
-    collider->followed.clear();
+    collider->source = {};
     make_shape(collider, false);
 }
 
@@ -289,24 +293,23 @@ void ColliderUpdate(Collider *collider) {
     ColliderBuild(collider);
 }
 
-// Its owner's size and scale, or where the mesh has its points.
-static std::vector<vec3> find_followed(Collider *collider, AssetUse<Mesh> *use) {
+static ColliderSource find_source(Collider *collider, AssetUse<Mesh> *use) {
     const PhysicObject &physicobject = *collider->physicobject;
-    std::vector<vec3> followed = {get_scale(physicobject)};
-    if (!use) {
-        followed.push_back(get_bounds(*physicobject.object));
-    } else if (*use) {
-        std::span<const vec3> points = get_points(collider, &(*use)->geometry);
-        followed.insert(followed.end(), points.begin(), points.end());
+    ColliderSource source = {.scale = get_scale(physicobject)};
+    if (!use) source.bounds = get_bounds(*physicobject.object);
+    if (use && *use) {
+        std::span<const vec3> points = read_points(collider, &(*use)->geometry);
+        source.points.assign(points.begin(), points.end());
     }
-    return followed;
+    return source;
 }
 
-static bool are_near(const std::vector<vec3> &a, const std::vector<vec3> &b, float tolerance) {
+static bool are_near(const ColliderSource &a, const ColliderSource &b, float tolerance) {
     auto is_near = [=](vec3 p, vec3 q) {
         return VecDistance(p, q) <= tolerance * MathMin(VecMagnitude(q), 4); // long ones may be thin
     };
-    return std::ranges::equal(a, b, is_near);
+    return is_near(a.scale, b.scale) && is_near(a.bounds, b.bounds) &&
+           std::ranges::equal(a.points, b.points, is_near);
 }
 
 // Another shape ends all contacts and wakes who lies there, so there is one only when something has changed.
@@ -320,12 +323,11 @@ void ColliderDynamicUpdate(Collider *collider) {
         collider->dynamic = false; // nothing moves its points
         return;
     }
-    std::vector<vec3> former = std::exchange(collider->followed, {});
-    std::vector<vec3> followed = find_followed(collider, use);
+    ColliderSource source = find_source(collider, use);
     // The bounds of what turns are never quite the same, the less so the farther it is from the origin.
-    bool is_same = are_near(followed, former, use ? 1e-5f : 1e-3f);
-    collider->followed = std::move(is_same ? former : followed);
-    if (!is_same) make_shape(collider, true);
+    if (are_near(source, collider->source, use ? 1e-5f : 1e-3f)) return;
+    collider->source = std::move(source);
+    make_shape(collider, true);
 }
 
 void ColliderFree(Collider *collider) {

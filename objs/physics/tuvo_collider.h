@@ -53,6 +53,12 @@ struct ColliderData {
 // The settings of its kind, of the record that the variable holds.
 void ColliderDataWriteLua(const ColliderData &data, const std::string &variable, LuaText *text);
 
+// What a dynamic collider has its shape from.
+struct ColliderSource {
+    vec3 scale, bounds;       // its owner's; with a mesh the bounds don't count
+    std::vector<vec3> points; // the mesh's
+};
+
 struct Collider : Named {
     PhysicObject *physicobject = nullptr; // owner
     ColliderData data;
@@ -62,7 +68,7 @@ struct Collider : Named {
     std::vector<AssetUse<PhysicMaterial>> physicmaterials; // one for each primitive of a triangle mesh
     btCollisionShape *shape = nullptr;                     // from the first building on
     ColliderMesh *mesh = nullptr;                          // the triangles of such a shape
-    std::vector<vec3> followed;                            // what a dynamic one has its shape from
+    ColliderSource source;                                 // none before it first follows
 };
 
 Collider *ColliderNew(PhysicObject *physicobject, const char *text, int32_t type);
