@@ -70,10 +70,10 @@ local read_as = {v = turn, vn = turn, vt = function(u, v) return Vec2:Set(u, 1 -
 
 local function round(number) return math.floor(number * 1e5 + 0.5) / 1e5 end
 
--- The number of a line, from 1 on. Some programs count from the latest one back, with a minus.
-local function count(list, number)
+-- Some programs count from the latest one back, with a minus.
+local function pick(list, number)
     local i = tonumber(number)
-    return i and i < 0 and #list + 1 + i or i
+    return list[i and i < 0 and #list + 1 + i or i]
 end
 
 function model(name, path)
@@ -90,7 +90,7 @@ function model(name, path)
         table.insert(found[word], values[key])
     end
     local function add_corner(v, vt, vn)
-        v, vt, vn = found.v[count(found.v, v)], found.vt[count(found.vt, vt)], found.vn[count(found.vn, vn)]
+        v, vt, vn = pick(found.v, v), pick(found.vt, vt), pick(found.vn, vn)
         local key = table.concat({v or 0, vt or 0, vn or 0}, " ")
         if not corners[key] then
             corners[#corners + 1] = {position = values[v], texcoord = values[vt], normal = values[vn]}
